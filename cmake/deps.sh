@@ -1,0 +1,87 @@
+#!/bin/bash
+# Fetches the third-party sources that the companion DLLs stand on from the machine's own package
+# archive and cross-compiles them into build/deps. Each library is built once, then cached.
+#   cmake/deps.sh            all of them
+#   cmake/deps.sh flac ...   only these (and what they need)
+set -euo pipefail
+root=$(cd "$(dirname "$0")/.." && pwd)
+deps=$root/build/deps
+prefix=$deps/install
+mkdir -p "$deps" "$prefix"
+exec 9>"$deps/lock"; flock 9
+
+# Source package -> upstream version that this tree was built and tested with.
+declare -A version=(
+  [libogg]=1.3.5 [libvorbis]=1.3.7 [flac]=1.4.2+ds [wavpack]=5.6.0 [lame]=3.100
+  [soundtouch]=2.3.2+ds1 [libsoxr]=0.1.3 [fftw3]=3.3.10
+)
+
+# A private list of source archives, derived from the machine's own entries: needs no root and changes nothing.
+apt_options=()
+prepare_apt() {
+  local apt=$deps/apt
+  mkdir -p "$apt/lists/partial" "$apt/parts"
+  : >"$apt/sources.list"
+  for file in /etc/apt/sources.list.d/*.sources; do
+    [ -e "$file" ] && sed 's/^Types:.*/Types: deb-src/' "$file" >"$apt/parts/$(basename "$file")"
+  done
+  cat /etc/apt/sources.list /etc/apt/sources.list.d/*.list 2>/dev/null |
+    sed -n 's/^deb \(.*debian.*\)/deb-src \1/p' >"$apt/sources.list" || true
+  apt_options=(-o Dir::Etc::sourcelist="$apt/sources.list" -o Dir::Etc::sourceparts="$apt/parts"
+    -o Dir::State::lists="$apt/lists" -o Dir::Cache::srcpkgcache="" -o Dir::Cache::pkgcache="" -o APT::Sandbox::User="$(id -un)")
+  [ -e "$apt/updated" ] || { apt-get "${apt_options[@]}" update -qq && touch "$apt/updated"; }
+}
+
+# Unpacks a source package into build/deps/NAME; apt verifies the archive's signature and checksums.
+fetch() {
+  local name=$1
+  [ -d "$deps/$name" ] && return
+  prepare_apt
+  (cd "$deps" && rm -rf "$name".new && mkdir "$name".new && cd "$name".new &&
+    apt-get "${apt_options[@]}" source -qq --only-source "$name" >fetch.log 2>&1) || { cat "$deps/$name.new/fetch.log" >&2; exit 1; }
+  local dsc
+  dsc=$(ls "$deps/$name".new/*.dsc)
+  case $(sed -n 's/^Version: \([0-9]*:\)\?//p' "$dsc") in
+    "${version[$name]}"-*) ;;
+    *) echo "deps: $name is not at ${version[$name]}: $(basename "$dsc")" >&2; exit 1 ;;
+  esac
+  mv "$deps/$name".new/*/ "$deps/$name" && rm -rf "$deps/$name".new
+}
+
+with_cmake() { # NAME [cmake options...]
+  local name=$1; shift
+  cmake -S "$deps/$name" -B "$deps/$name/build-win" -G Ninja -DCMAKE_TOOLCHAIN_FILE="$root/cmake/mingw.cmake" \
+    -DCMAKE_BUILD_TYPE=Release -DCMAKE_INSTALL_PREFIX="$prefix" \
+    -DBUILD_SHARED_LIBS=OFF -DBUILD_TESTING=OFF "$@" && cmake --build "$deps/$name/build-win" --target install
+}
+
+build_libogg() { with_cmake libogg -DINSTALL_DOCS=OFF; }
+build_libvorbis() { need libogg; with_cmake libvorbis; }
+build_flac() {
+  need libogg
+  with_cmake flac -DBUILD_PROGRAMS=OFF -DBUILD_EXAMPLES=OFF -DBUILD_DOCS=OFF -DINSTALL_MANPAGES=OFF -DWITH_STACK_PROTECTOR=OFF
+}
+build_wavpack() { with_cmake wavpack -DWAVPACK_BUILD_PROGRAMS=OFF -DWAVPACK_BUILD_COOLEDIT_PLUGIN=OFF -DWAVPACK_BUILD_WINAMP_PLUGIN=OFF -DWAVPACK_BUILD_DOCS=OFF -DWAVPACK_ENABLE_LIBCRYPTO=OFF; }
+build_soundtouch() { with_cmake soundtouch -DSOUNDSTRETCH=OFF; }
+build_libsoxr() { with_cmake libsoxr -DBUILD_TESTS=OFF -DBUILD_EXAMPLES=OFF -DWITH_OPENMP=OFF -DWITH_LSR_BINDINGS=OFF; }
+build_lame() {
+  (cd "$deps/lame" && ./configure --host=x86_64-w64-mingw32 CC=x86_64-w64-mingw32-gcc-posix --prefix="$prefix" \
+    --enable-static --disable-shared --disable-frontend --disable-decoder --disable-dependency-tracking &&
+    make -j"$(nproc)" && make install)
+}
+# Only a yardstick for the benchmarks: never linked into anything that ships.
+build_fftw3() {
+  with_cmake fftw3 -DCMAKE_C_FLAGS="-DWITH_OUR_MALLOC -Wa,-muse-unaligned-vector-move" -DENABLE_FLOAT=ON -DENABLE_SSE2=ON -DENABLE_AVX=ON -DENABLE_AVX2=ON -DDISABLE_FORTRAN=ON
+}
+
+need() {
+  local name=$1
+  [ -e "$deps/$name.done" ] && return
+  fetch "$name"
+  echo "building $name"
+  "build_$name" >"$deps/$name.log" 2>&1 || { tail -n 40 "$deps/$name.log" >&2; echo "deps: $name failed" >&2; exit 1; }
+  touch "$deps/$name.done"
+}
+
+[ $# -gt 0 ] || set -- libogg libvorbis flac wavpack lame soundtouch libsoxr
+for name; do need "$name"; done

@@ -1,0 +1,25 @@
+#!/bin/bash
+# Makes a bare machine ready: packages, third-party libraries, Wine prefix and the configured build folder.
+# What is there already is left alone, so a second call takes no time.
+set -euo pipefail
+cd "$(dirname "$0")/.."
+
+packages="g++-mingw-w64-x86-64-posix wine wine64 xvfb xauth cmake ninja-build googletest
+  dpkg-dev pkg-config make patch sox libsox-fmt-all flac ffmpeg vorbis-tools wavpack lame"
+missing=
+for package in $packages; do
+  [ "$(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null || true)" = installed ] || missing+=" $package"
+done
+if [ -n "$missing" ]; then
+  echo "Installing:$missing"
+  as_root=; [ "$(id -u)" = 0 ] || as_root=sudo
+  $as_root apt-get update -qq
+  $as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends $missing >/dev/null
+fi
+
+cmake/deps.sh
+if [ ! -e build/wine/system.reg ]; then
+  mkdir -p build/wine
+  cmake/wine wineboot --init >/dev/null 2>&1
+fi
+[ -e build/win/build.ninja ] || cmake -S . -B build/win -G Ninja -DCMAKE_TOOLCHAIN_FILE=cmake/mingw.cmake >/dev/null

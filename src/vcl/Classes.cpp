@@ -1,0 +1,180 @@
+#include "vcl/Classes.h"
+
+#include <windows.h>
+
+#include <algorithm>
+#include <cstring>
+
+// ---- TStream
+
+int64_t TStream::GetSize() {
+    const int64_t position = GetPosition();
+    const int64_t size = Seek(0, TSeekOrigin::End);
+    SetPosition(position);
+    return size;
+}
+
+void TStream::SetSize(int64_t) {
+    throw EStreamError(L"This stream has a fixed size");
+}
+
+void TStream::ReadBuffer(void* buffer, size_t count) {
+    for (size_t done = 0; done < count;) {
+        const size_t part = Read(static_cast<uint8_t*>(buffer) + done, count - done);
+        if (part == 0) throw EStreamError(L"Stream read error");
+        done += part;
+    }
+}
+
+void TStream::WriteBuffer(const void* buffer, size_t count) {
+    for (size_t done = 0; done < count;) {
+        const size_t part = Write(static_cast<const uint8_t*>(buffer) + done, count - done);
+        if (part == 0) throw EStreamError(L"Stream write error");
+        done += part;
+    }
+}
+
+int64_t TStream::CopyFrom(TStream& source, int64_t count) {
+    if (count <= 0) {
+        source.SetPosition(0);
+        count = source.GetSize();
+    }
+    std::vector<uint8_t> block(size_t(std::min<int64_t>(count, 65536)));
+    for (int64_t left = count; left > 0;) {
+        const size_t part = size_t(std::min<int64_t>(left, int64_t(block.size())));
+        source.ReadBuffer(block.data(), part);
+        WriteBuffer(block.data(), part);
+        left -= int64_t(part);
+    }
+    return count;
+}
+
+// ---- TMemoryStream
+
+size_t TMemoryStream::Read(void* buffer, size_t count) {
+    if (Position >= GetSize()) return 0;
+    count = std::min(count, size_t(GetSize() - Position));
+    std::memcpy(buffer, Bytes.data() + Position, count);
+    Position += int64_t(count);
+    return count;
+}
+
+size_t TMemoryStream::Write(const void* buffer, size_t count) {
+    if (count == 0) return 0;
+    const size_t end = size_t(Position) + count;
+    if (end > Bytes.size()) {
+        if (end > Bytes.capacity()) Bytes.reserve(std::max(end, Bytes.capacity() * 2));
+        Bytes.resize(end);
+    }
+    std::memcpy(Bytes.data() + Position, buffer, count);
+    Position = int64_t(end);
+    return count;
+}
+
+int64_t TMemoryStream::Seek(int64_t offset, TSeekOrigin origin) {
+    const int64_t base = origin == TSeekOrigin::Beginning ? 0 : origin == TSeekOrigin::Current ? Position : GetSize();
+    return Position = std::max<int64_t>(0, base + offset);
+}
+
+void TMemoryStream::SetSize(int64_t size) {
+    Bytes.resize(size_t(size));
+    Position = std::min(Position, size);
+}
+
+void TMemoryStream::Clear() {
+    Bytes = {};
+    Position = 0;
+}
+
+void TMemoryStream::LoadFromFile(const String& fileName) {
+    TFileStream file(fileName, fmOpenRead | fmShareDenyWrite);
+    std::vector<uint8_t> bytes(size_t(file.GetSize()));
+    file.ReadBuffer(bytes.data(), bytes.size());
+    Bytes = std::move(bytes);
+    Position = 0;
+}
+
+void TMemoryStream::SaveToFile(const String& fileName) const {
+    TSafeFileStream file(fileName);
+    file.WriteBuffer(Bytes.data(), Bytes.size());
+    file.Commit();
+}
+
+// ---- TFileStream
+
+static HANDLE OpenFileFor(const String& fileName, uint16_t mode) {
+    if (mode >= fmCreate)
+        return CreateFileW(fileName.c_str(), GENERIC_READ | GENERIC_WRITE, FILE_SHARE_READ, nullptr, CREATE_ALWAYS,
+                           FILE_ATTRIBUTE_NORMAL, nullptr);
+    static constexpr DWORD access[] = {GENERIC_READ, GENERIC_WRITE, GENERIC_READ | GENERIC_WRITE};
+    const DWORD share = (mode & 0xF0) == fmShareDenyNone    ? FILE_SHARE_READ | FILE_SHARE_WRITE
+                        : (mode & 0xF0) == fmShareDenyWrite ? FILE_SHARE_READ
+                                                            : 0;
+    return CreateFileW(fileName.c_str(), access[std::min(mode & 3, 2)], share, nullptr, OPEN_EXISTING,
+                       FILE_ATTRIBUTE_NORMAL, nullptr);
+}
+
+TFileStream::TFileStream(const String& fileName, uint16_t mode)
+    : FHandle(OpenFileFor(fileName, mode)), FFileName(fileName) {
+    if (FHandle == INVALID_HANDLE_VALUE)
+        throw EStreamError((mode >= fmCreate ? L"Cannot create file \"" : L"Cannot open file \"") + fileName + L"\". " +
+                           EOSError(GetLastError()).Message());
+}
+
+TFileStream::~TFileStream() {
+    CloseHandle(FHandle);
+}
+
+size_t TFileStream::Read(void* buffer, size_t count) {
+    DWORD done = 0;
+    return ReadFile(FHandle, buffer, DWORD(std::min<size_t>(count, 1u << 30)), &done, nullptr) ? done : 0;
+}
+
+size_t TFileStream::Write(const void* buffer, size_t count) {
+    DWORD done = 0;
+    return WriteFile(FHandle, buffer, DWORD(std::min<size_t>(count, 1u << 30)), &done, nullptr) ? done : 0;
+}
+
+int64_t TFileStream::Seek(int64_t offset, TSeekOrigin origin) {
+    LARGE_INTEGER distance, position;
+    distance.QuadPart = offset;
+    if (!SetFilePointerEx(FHandle, distance, &position, DWORD(origin))) throw EStreamError(L"Stream seek error");
+    return position.QuadPart;
+}
+
+int64_t TFileStream::GetSize() {
+    LARGE_INTEGER size;
+    if (!GetFileSizeEx(FHandle, &size)) throw EStreamError(L"Stream seek error");
+    return size.QuadPart;
+}
+
+void TFileStream::SetSize(int64_t size) {
+    Seek(size, TSeekOrigin::Beginning);
+    if (!SetEndOfFile(FHandle)) throw EStreamError(L"Stream write error");
+}
+
+// ---- TSafeFileStream
+
+TSafeFileStream::TSafeFileStream(const String& fileName) : Target(fileName) {
+    static volatile LONG counter = 0;
+    do {
+        Temporary =
+            Target + L"." + IntToStr(GetCurrentProcessId()) + L"-" + IntToStr(InterlockedIncrement(&counter)) + L".tmp";
+    } while (GetFileAttributesW(Temporary.c_str()) != INVALID_FILE_ATTRIBUTES);
+    File = std::make_unique<TFileStream>(Temporary, fmCreate);
+}
+
+TSafeFileStream::~TSafeFileStream() {
+    if (!File) return;
+    File.reset();
+    DeleteFileW(Temporary.c_str());
+}
+
+void TSafeFileStream::Commit() {
+    if (!FlushFileBuffers(File->Handle())) throw EStreamError(L"Stream write error");
+    File.reset();
+    if (MoveFileExW(Temporary.c_str(), Target.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH)) return;
+    const uint32_t code = GetLastError();
+    DeleteFileW(Temporary.c_str());
+    throw EStreamError(L"Cannot create file \"" + Target + L"\". " + EOSError(code).Message());
+}

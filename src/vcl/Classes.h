@@ -1,0 +1,149 @@
+#pragma once
+// The root class, method references and streams.
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "vcl/SysUtils.h"
+
+// The root of the classes that are handled through a common base (list entries, event senders, editor objects).
+// Ask for the real class with dynamic_cast.
+class TObject {
+public:
+    TObject() = default;
+    TObject(const TObject&) = delete;
+    TObject& operator=(const TObject&) = delete;
+    virtual ~TObject() = default;
+};
+
+// A method bound to an object, the form of every event and hook: TMethod<void(int)>::Bind<&TForm::Click>(form).
+// Two references are equal when they call the same method of the same object. Empty ones must not be called.
+template <class Signature>
+class TMethod;
+
+template <class Result, class... Args>
+class TMethod<Result(Args...)> {
+public:
+    TMethod() = default;
+
+    template <auto Method, class Object>
+    static TMethod Bind(Object* object) {
+        TMethod result;
+        result.Code = [](void* data, Args... args) -> Result {
+            return (static_cast<Object*>(data)->*Method)(static_cast<Args&&>(args)...);
+        };
+        result.Data = object;
+        return result;
+    }
+
+    Result operator()(Args... args) const { return Code(Data, static_cast<Args&&>(args)...); }
+    explicit operator bool() const { return Code != nullptr; }
+    bool operator==(const TMethod& other) const { return Code == other.Code && Data == other.Data; }
+    void* Object() const { return Data; }
+
+private:
+    Result (*Code)(void*, Args...) = nullptr;
+    void* Data = nullptr;
+};
+
+class EStreamError : public Exception {
+public:
+    using Exception::Exception;
+};
+
+enum class TSeekOrigin { Beginning, Current, End };
+
+// A sequence of bytes with a position. Read and Write move what they can and say how much that was;
+// ReadBuffer and WriteBuffer move everything or raise.
+class TStream : public TObject {
+public:
+    virtual size_t Read(void* buffer, size_t count) = 0;
+    virtual size_t Write(const void* buffer, size_t count) = 0;
+    virtual int64_t Seek(int64_t offset, TSeekOrigin origin) = 0;
+    virtual int64_t GetSize();
+    virtual void SetSize(int64_t size);  // raises where a stream has a fixed size
+
+    int64_t GetPosition() { return Seek(0, TSeekOrigin::Current); }
+    void SetPosition(int64_t position) { Seek(position, TSeekOrigin::Beginning); }
+    int64_t Remaining() { return GetSize() - GetPosition(); }
+
+    void ReadBuffer(void* buffer, size_t count);
+    void WriteBuffer(const void* buffer, size_t count);
+    // Copies Count bytes from the source's position, or the whole source from its start when Count is 0.
+    int64_t CopyFrom(TStream& source, int64_t count);
+
+    // A plain value as it lies in memory (little-endian).
+    template <class T>
+    T ReadValue() {
+        static_assert(std::is_trivially_copyable_v<T>);
+        T value;
+        ReadBuffer(&value, sizeof value);
+        return value;
+    }
+    template <class T>
+    void WriteValue(const T& value) {
+        static_assert(std::is_trivially_copyable_v<T>);
+        WriteBuffer(&value, sizeof value);
+    }
+};
+
+class TMemoryStream : public TStream {
+public:
+    size_t Read(void* buffer, size_t count) override;
+    size_t Write(const void* buffer, size_t count) override;
+    int64_t Seek(int64_t offset, TSeekOrigin origin) override;
+    int64_t GetSize() override { return int64_t(Bytes.size()); }
+    void SetSize(int64_t size) override;
+
+    void Clear();
+    uint8_t* Memory() { return Bytes.data(); }
+    const uint8_t* Memory() const { return Bytes.data(); }
+    void LoadFromFile(const String& fileName);
+    void SaveToFile(const String& fileName) const;
+
+private:
+    std::vector<uint8_t> Bytes;
+    int64_t Position = 0;
+};
+
+// How a file is opened, and what others may do with it meanwhile.
+constexpr uint16_t fmOpenRead = 0, fmOpenWrite = 1, fmOpenReadWrite = 2, fmCreate = 0xFF00;
+constexpr uint16_t fmShareExclusive = 0x10, fmShareDenyWrite = 0x20, fmShareDenyNone = 0x40;
+
+class TFileStream : public TStream {
+public:
+    TFileStream(const String& fileName, uint16_t mode);  // raises EStreamError when the file can't be opened
+    ~TFileStream() override;
+    size_t Read(void* buffer, size_t count) override;
+    size_t Write(const void* buffer, size_t count) override;
+    int64_t Seek(int64_t offset, TSeekOrigin origin) override;
+    int64_t GetSize() override;
+    void SetSize(int64_t size) override;
+
+    void* Handle() const { return FHandle; }
+    const String& FileName() const { return FFileName; }
+
+private:
+    void* FHandle;
+    String FFileName;
+};
+
+// Writes a file that replaces an older one only when it is complete: the bytes go to a new file beside it, and
+// Commit moves that over the old one in a single step. Without Commit nothing changes on disk.
+class TSafeFileStream : public TStream {
+public:
+    explicit TSafeFileStream(const String& fileName);
+    ~TSafeFileStream() override;
+    size_t Read(void* buffer, size_t count) override { return File->Read(buffer, count); }
+    size_t Write(const void* buffer, size_t count) override { return File->Write(buffer, count); }
+    int64_t Seek(int64_t offset, TSeekOrigin origin) override { return File->Seek(offset, origin); }
+    int64_t GetSize() override { return File->GetSize(); }
+    void SetSize(int64_t size) override { File->SetSize(size); }
+
+    void Commit();  // raises when the data doesn't reach the disk or the old file can't be replaced
+
+private:
+    String Target, Temporary;
+    std::unique_ptr<TFileStream> File;
+};

@@ -1,0 +1,22 @@
+// The entry of every test program. A crash ends it at once with code 134 and the address, instead of a page of Wine's
+// own report.
+#include <gtest/gtest.h>
+#include <windows.h>
+
+#include <cstdio>
+
+static LONG WINAPI ReportCrash(EXCEPTION_POINTERS* info) {
+    const EXCEPTION_RECORD& record = *info->ExceptionRecord;
+    std::fprintf(stderr, "CRASH: exception %08lx at %p (module at %p)\n", record.ExceptionCode, record.ExceptionAddress,
+                 static_cast<void*>(GetModuleHandleW(nullptr)));
+    std::fflush(stderr);
+    TerminateProcess(GetCurrentProcess(), 134);
+    return EXCEPTION_EXECUTE_HANDLER;
+}
+
+int main(int argc, char** argv) {
+    SetUnhandledExceptionFilter(ReportCrash);
+    SetErrorMode(SEM_FAILCRITICALERRORS | SEM_NOGPFAULTERRORBOX);
+    testing::InitGoogleTest(&argc, argv);
+    return RUN_ALL_TESTS();
+}

@@ -1,0 +1,59 @@
+#include "vcl/SysUtils.h"
+
+#include <gtest/gtest.h>
+
+#include <limits>
+
+TEST(SysUtils, NumbersAreWrittenWithAPointAndFifteenDigits) {
+    const struct {
+        double Value;
+        const wchar_t* Text;
+    } cases[] = {{0, L"0"},
+                 {-0.0, L"0"},
+                 {1.5, L"1.5"},
+                 {100, L"100"},
+                 {0.1 + 0.2, L"0.3"},
+                 {1e15, L"1E15"},
+                 {123456789012345, L"123456789012345"},
+                 {1e-5, L"0.00001"},
+                 {1.25e-6, L"1.25E-6"},
+                 {-2.0 / 3, L"-0.666666666666667"}};
+    for (const auto& c : cases) EXPECT_EQ(FloatToStr(c.Value), c.Text);
+    EXPECT_EQ(FloatToStrF(-0.001, 2), L"0.00");
+    EXPECT_EQ(FloatToStrF(1234.5678, 1), L"1234.6");
+}
+
+TEST(SysUtils, OnlyPlainFiniteNumbersAreRead) {
+    double value = 7;
+    for (const wchar_t* text : {L"", L" ", L"inf", L"nan", L"1,5", L"1.5x", L"+-1", L"0x10", L"1e999"})
+        EXPECT_FALSE(TryStrToFloat(text, value)) << StringToUtf8(text);
+    EXPECT_EQ(value, 7);
+    EXPECT_TRUE(TryStrToFloat(L" +1.5e1 ", value));
+    EXPECT_EQ(value, 15);
+    EXPECT_EQ(StrToIntDef(L"4294967296", -1), -1);
+    EXPECT_EQ(StrToIntDef(L" 42 ", -1), 42);
+}
+
+TEST(SysUtils, RoundingGoesToEven) {
+    EXPECT_EQ(Round(2.5), 2);
+    EXPECT_EQ(Round(-2.5f), -2);
+    EXPECT_EQ(Round(3.5), 4);
+    EXPECT_EQ(Round64(1e12 + 0.5), 1000000000000);
+}
+
+TEST(SysUtils, FileNamesComeApart) {
+    EXPECT_EQ(ExtractFilePath(L"C:\\a.b\\c.wav"), L"C:\\a.b\\");
+    EXPECT_EQ(ExtractFileDir(L"C:\\a.b\\c.wav"), L"C:\\a.b");
+    EXPECT_EQ(ExtractFileDir(L"C:\\c.wav"), L"C:\\");
+    EXPECT_EQ(ExtractFileExt(L"C:\\a.b\\c"), L"");
+    EXPECT_EQ(ChangeFileExt(L"C:\\a.b\\c", L".ogg"), L"C:\\a.b\\c.ogg");
+    EXPECT_EQ(ChangeFileExt(L"c.tar.gz", L""), L"c.tar");
+}
+
+TEST(SysUtils, TextsSurviveTheirEncodings) {
+    const String text = L"Gr\u00FC\u00DFe \U0001F3B5";
+    EXPECT_EQ(Utf8ToString(StringToUtf8(text)), text);
+    EXPECT_FALSE(IsValidUtf8("\xFCx"));
+    EXPECT_TRUE(SameText(L"\u00C4b.WAV", L"\u00E4B.wav"));
+    EXPECT_TRUE(EndsWithText(L"Foo_X64.dll", L"_x64.DLL"));
+}
