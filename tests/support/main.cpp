@@ -5,6 +5,9 @@
 
 #include <cstdio>
 
+#include "core/Units.h"
+#include "dsp/Units.h"
+
 static LONG WINAPI ReportCrash(EXCEPTION_POINTERS* info) {
     const EXCEPTION_RECORD& record = *info->ExceptionRecord;
     std::fprintf(stderr, "CRASH: exception %08lx at %p (module at %p)\n", record.ExceptionCode, record.ExceptionAddress,
@@ -18,5 +21,6 @@ int main(int argc, char** argv) {
     SetUnhandledExceptionFilter(ReportCrash);
     SetErrorMode(SEM_FAILCRITICALERRORS | SEM_NOGPFAULTERRORBOX);
     testing::InitGoogleTest(&argc, argv);
+    const TUnitsUser units({CoreUnits(), DspUnits()});
     return RUN_ALL_TESTS();
 }

@@ -1,0 +1,71 @@
+#include "core/CvLibrary.h"
+
+#include <windows.h>
+
+#include "core/AllTools.h"
+#include "vcl/Registry.h"
+
+static String ProgramFolder, EngineFolder, SharedDllFolder;
+
+// The user's own setting goes before the machine's.
+static String ReadPathSetting(const String& name, uint32_t machineView) {
+    for (HKEY root : {HKEY_CURRENT_USER, HKEY_LOCAL_MACHINE}) {
+        TRegistry registry(root, root == HKEY_LOCAL_MACHINE ? KEY_READ | machineView : KEY_READ);
+        if (!registry.OpenKey(L"Software\\Corvane\\Shared\\Paths", false)) continue;
+        const String value = registry.ReadString(name);
+        if (!value.empty()) return value;
+    }
+    return {};
+}
+
+String GetEngineLibraryPath() {
+    const String file = ReadPathSetting(L"Tavrun engine", 0);
+    return file.empty() ? file : ExtractFilePath(file) + L"TvEngine_x64.dll";
+}
+
+String GetEngineFolder() {
+    return ExtractFilePath(GetEngineLibraryPath());
+}
+
+String GetSharedDllFolder() {
+    String folder = ReadPathSetting(L"Shared DLLs", KEY_WOW64_32KEY);  // written by a 32-bit installer
+    AddTrailingBackslash(folder);
+    return folder;
+}
+
+void InitLibraryFolders() {
+    if (!SharedDllFolder.empty()) return;
+    wchar_t program[520];
+    const DWORD length = GetModuleFileNameW(nullptr, program, 520);
+    ProgramFolder = length < 520 ? ExtractFilePath({program, length}) : String();
+    EngineFolder = GetEngineFolder();
+    SharedDllFolder = GetSharedDllFolder();
+    if (SharedDllFolder.empty()) SharedDllFolder = EngineFolder;
+}
+
+void ClearLibraryFolders() {
+    ProgramFolder = EngineFolder = SharedDllFolder = {};
+}
+
+String ResolveSharedDllPath(const String& name, bool x64) {
+    String file = ExtractFileExt(name).empty() ? name + L".dll" : name;
+    if (x64) {
+        if (!EndsWithText(name, L"_x64.dll")) file = ChangeFileExt(file, L"_x64.dll");
+        file = ExtractFileName(file);
+    }
+    for (const String* folder : {&SharedDllFolder, &EngineFolder, &ProgramFolder})
+        if (FileExists(*folder + file)) return *folder + file;
+    return file;
+}
+
+HMODULE LoadSharedLibrary(const String& name, bool x64) {
+    InitLibraryFolders();
+    const String path = ResolveSharedDllPath(name, x64);
+    const String folder = ExtractFilePath(path);
+    SetDllDirectoryW((folder.empty() ? SharedDllFolder : folder).c_str());  // for the libraries that this one needs
+    DWORD oldMode = 0;
+    SetThreadErrorMode(SEM_NOOPENFILEERRORBOX, &oldMode);
+    const HMODULE module = LoadLibraryW(path.c_str());
+    SetThreadErrorMode(oldMode, nullptr);
+    return module;
+}

@@ -1,0 +1,5 @@
+#include "dsp/Units.h"
+
+TUnitTable DspUnits() {
+    return {};
+}
