@@ -1,0 +1,80 @@
+#include "dsp/SoundProcs_Windows.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "vcl/SysUtils.h"
+
+using std::numbers::pi;
+
+// c0 - c1 cos a + c2 cos 2a - c3 cos 3a + c4 cos 4a, one cycle of a over the window
+static void CosineSum(float* buffer, int count, double c0, double c1, double c2 = 0, double c3 = 0, double c4 = 0) {
+    for (int i = 0; i < count; i++) {
+        const double a = 2 * pi * i / (count - 1);
+        buffer[i] = float(c0 - c1 * std::cos(a) + c2 * std::cos(2 * a) - c3 * std::cos(3 * a) + c4 * std::cos(4 * a));
+    }
+}
+
+// The modified Bessel function of order 0.
+static double BesselI0(double x) {
+    double sum = 1, term = 1;
+    for (int k = 1; term > sum * 1e-17; k++) {
+        term *= x * x / (4.0 * k * k);
+        sum += term;
+    }
+    return sum;
+}
+
+static void Kaiser(float* buffer, int count, double beta) {
+    const double half = (count - 1) / 2.0, alpha = 2 * beta / count, norm = 1 / BesselI0(alpha * half);
+    for (int i = 0; i < count; i++)
+        buffer[i] = float(BesselI0(alpha * std::sqrt(half * half - (i - half) * (i - half))) * norm);
+}
+
+static void Tukey(float* buffer, int count, double flat) {
+    for (int i = 0; i < count; i++) buffer[i] = 1;
+    const int taper = Round(count * 0.5 * (1 - flat));
+    for (int i = 0; i < taper; i++) buffer[i] = buffer[count - 1 - i] = float(0.5 - 0.5 * std::cos(pi * i / taper));
+}
+
+double MakeWindow(float* buffer, int count, TWindowKind kind, double param) {
+    const double half = (count - 1) / 2.0;
+    switch (kind) {
+        case TWindowKind::BlackmanHarris:
+            CosineSum(buffer, count, 0.35875, 0.48829, 0.14128, 0.01168);
+            break;
+        case TWindowKind::BlackmanNuttall:
+            CosineSum(buffer, count, 0.3635819, 0.4891775, 0.1365995, 0.0106411);
+            break;
+        case TWindowKind::Hann:
+            CosineSum(buffer, count, 0.5, 0.5);
+            break;
+        case TWindowKind::Hamming:
+            CosineSum(buffer, count, 0.53836, 0.46164);
+            break;
+        case TWindowKind::Triangle:
+            for (int i = 0; i < count; i++) buffer[i] = float((half - std::fabs(i - half)) / half);
+            break;
+        case TWindowKind::Gaussian:
+            for (int i = 0; i < count; i++) {
+                const double x = (i - half) / (param * half);
+                buffer[i] = float(std::exp(-0.5 * x * x));
+            }
+            break;
+        case TWindowKind::Kaiser:
+            Kaiser(buffer, count, param);
+            break;
+        case TWindowKind::Tukey:
+            Tukey(buffer, count, param);
+            break;
+        case TWindowKind::FlatTop:
+            CosineSum(buffer, count, 0.21557895, 0.41663158, 0.277263158, 0.083578947, 0.006947368);
+            break;
+        case TWindowKind::Blackman:
+            CosineSum(buffer, count, (1 - param) / 2, 0.5, param / 2);
+            break;
+    }
+    double sum = 0;
+    for (int i = 0; i < count; i++) sum += buffer[i];
+    return sum;
+}
