@@ -1,0 +1,5 @@
+companion(lameenc LAMEEnc_x64)
+target_include_directories(lameenc SYSTEM PRIVATE ${DEPS}/install/include)
+target_link_libraries(lameenc PRIVATE ${DEPS}/install/lib/libmp3lame.a)
+install(FILES ${DEPS}/lame/COPYING DESTINATION Shared/Licences RENAME LAME.txt)
+install(FILES lameenc/Notice.txt DESTINATION Shared/Licences RENAME "LAME notice.txt")
