@@ -1,0 +1,323 @@
+#pragma once
+// One piece of audio with everything that files and the editor know about it.
+//
+// The frames are interleaved, mono or stereo, as 16-bit integers or 32-bit floats. They lie in memory (Data) or stay
+// inside a memory-mapped file (Mapping), read through a TWAVMapView; every operation that changes frames brings them
+// into memory first. Positions are frame indexes, and the last frame of a range belongs to it.
+// A sample belongs to one thread at a time: whoever shares one holds a lock around it.
+#include <array>
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "sample/FrameBuffer.h"
+#include "sample/WaveFormat.h"
+#include "sample/WAVMapView.h"
+#include "vcl/Classes.h"
+
+class TAudioRenderer;
+class TID3v2;
+class TWAVStreaming;
+struct TStereoMatrix;
+
+// ---- Regions and markers
+
+constexpr int LoopIndex = -1;         // names the loop wherever a region index is asked for
+constexpr int NoRegion = 2147483647;  // the result of a search that found nothing
+constexpr int MarkerEnd = 2147483647;
+
+enum TRegionKind : uint8_t { rkLoop, rkRegion, rkBeat, rkDownbeat, rkTrack, rkIndex, rkScan, rkNone };
+constexpr int AllRegionKinds = 255;  // masks have the bit 1 << kind for each kind that counts
+
+// A stretch of a sample, or a marker, whose end is MarkerEnd. A negative start means that there is none.
+struct TWAVRegion {
+    int SampleStart = -1;
+    int SampleEnd = MarkerEnd;
+    AnsiString Name{}, Info{};  // in the system's code page
+    double Time = -1;
+    int KeyNum = -1;  // the MIDI note that plays it, or -1
+    uint8_t Kind = rkBeat;
+    int CueId = 2147483647;  // its number in the WAV file
+
+    bool IsMarker() const { return SampleEnd == MarkerEnd; }
+    bool operator==(const TWAVRegion&) const = default;
+};
+using TWAVRegions = std::vector<TWAVRegion>;
+
+inline void InitWAVRegion(TWAVRegion& region) {
+    region = {};
+}
+
+// ---- Display
+
+// The smallest and the largest value of some frames on the display scale, where 16384 is full scale.
+struct TMinMax {
+    int16_t Min = 32767, Max = -32768;  // empty: any value merged into it replaces both
+};
+
+constexpr int BothChannels = 0x80;  // a channel mode: 0 is left, 1 is right, this both merged
+
+// The smallest and largest values of each block of BlockSize frames.
+struct TWAVMipMap {
+    std::vector<int16_t> Minimums, Maximums;
+    int BlockSize = 0;
+    int ChannelMode = 0;
+    int CoveredLength = 0;  // the sample's length when the level was last brought up to date
+};
+using TWAVMipMaps = std::vector<TWAVMipMap>;
+
+// ---- Formats and other constants
+
+constexpr int sfInt16 = 0, sfFloat32 = 1, sfFloat64 = 2;  // 64-bit floats are a name only: no sample holds them
+constexpr int BytesPerFormat(int format) {
+    return 2 << format;
+}
+constexpr int64_t MaxSampleBytes = 0x7FFEFFFF;
+
+// What TWAVSample::Assign copies.
+enum TSampleParts {
+    spFileName = 0x001,
+    spTexts = 0x002,
+    spRate = 0x004,
+    spLoop = 0x008,
+    spRegions = 0x010,
+    spTempo = 0x020,
+    spTuning = 0x040,
+    spViewFlags = 0x080,
+    spFlags = 0x100,
+    spData = 0x200,
+    spTakeData = 0x400,
+    spLoopFlags = 0x800,
+    spAllButData = 0x1FF,
+    spAll = 0x3FF,
+};
+
+// TWAVSample::Flags
+constexpr uint8_t wfStoredAsIs = 1;      // the file's layout is the one in memory
+constexpr uint8_t wfFileRegions = 2;     // the regions came from the file
+constexpr uint8_t wfSliceChunkRead = 4;  // the file had a slice chunk
+
+enum class TPasteMode { Insert, Overwrite, Mix };
+
+class TWAVSample : public TObject {
+public:
+    TWAVSample();                                                  // empty, 16-bit stereo
+    TWAVSample(int channels, int format, int length, bool clear);  // check the length when memory may be short
+    explicit TWAVSample(const TWAVSample& source, bool copyData);  // with everything, or everything but the data
+    ~TWAVSample() override;
+    void Reset(bool resetViewFlags);
+
+    // -- Format and sizes
+    void SetFormat(int channels, int format);  // says what the data is; ConvertFormat converts it
+    int BytesPerFrame() const { return 1 << FrameShift; }
+    int BytesPerSample() const { return BytesPerFormat(Format); }
+    int64_t DataSize() const { return int64_t(Length) << FrameShift; }
+    bool IsEmpty() const { return Length <= 0; }
+    virtual TWaveFormat GetWaveFormat() const;
+
+    // -- Access to frames in memory, unchecked
+    uint8_t* FramePtr(int frame) const { return Data.Get() + (int64_t(frame) << FrameShift); }
+    int16_t* Int16Ptr(int frame = 0) const { return reinterpret_cast<int16_t*>(FramePtr(frame)); }
+    float* FloatPtr(int frame = 0) const { return reinterpret_cast<float*>(FramePtr(frame)); }
+    float GetSample(int frame, int channel) const;
+    void SetSample(int frame, int channel, float value);
+    float GetFramePeak(int frame) const;
+
+    // -- Texts
+    String GetDisplayName() const;
+    String GetDescription(int mode) const;  // mode 1 leaves the name out
+
+    // -- Time, tempo and pitch
+    double MsToFrames(double ms) const { return ms * SampleRate * 0.001; }
+    double FramesToMs(double frames) const { return frames * 1000 / SampleRate; }
+    double BeatsToFrames(double beats, double defaultTempo) const;
+    double FramesToBeats(double frames, double defaultTempo) const;
+    void SolveBeatsTempo(double frames, double& beats, double& tempo) const;  // the one from the other
+    void SetNumBeats(double beats);
+    void ResolveTempo();
+    double GetRootPeriod() const;  // in frames
+
+    // -- Positions
+    void ClampPos(int& frame) const;
+    void ClampRange(int& first, int& last) const;  // an empty sample gives 0..-1
+    bool IsValidPos(int frame) const { return frame >= 0 && frame < Length; }
+
+    // Copies the parts of another sample that TSampleParts names. With spTakeData a source that is given up with
+    // std::move hands its frames over and is left without any. Without memory for a copy, this sample ends empty.
+    void Assign(const TWAVSample& source, int parts);
+    void Assign(TWAVSample&& source, int parts);
+    void Changed(bool quiet);  // after every change of frames: drops what was derived from them
+
+    // -- Storage
+    bool Allocate(int64_t length, bool clear);  // False: no memory, the sample is empty
+    void SetLength(int newLength);              // deletes frames from the end or appends silence
+    void AttachData(TFrameBuffer buffer, int length);
+    void DetachData();
+    void FreeData(bool resetLength);
+    void CloseMapping();
+    bool IsInMemory() const { return !Mapping; }
+    [[nodiscard]] bool EnsureInMemory();  // False: no memory or unreadable, and nothing has changed
+    [[nodiscard]] bool LoadIntoMemory() { return EnsureInMemory(); }
+    void StartStreaming();  // reads a mapped sample ahead of its play position
+    void StopStreaming();
+
+    // -- Conversion
+    void ConvertFormat(int channels, int format, bool onlyWiden = false,
+                       bool normalize = false);  // raises EOutOfMemory
+    void FitToAllowedFormat(bool normalize);
+    void MatchFormat(TWAVSample& other, int parts);  // 1 channels, 2 format, 4 rate: both get the larger
+    // Frames in memory, converted into Dest, which has room for them.
+    void ReadFrames(void* dest, int first, int last, int destChannels, int destFormat) const;
+    // One buffer per channel, in the sample's own format.
+    void WriteChannels(std::array<const void*, 2> buffers, int first, int last);
+    void ReadChannels(std::array<void*, 2> buffers, int first, int last) const;
+    // Frames First..Last, also beyond the data, where they are zero: in place, or else copied into Storage.
+    // Null when there is no memory.
+    const uint8_t* GetRangeBuffer(int first, int last, TFrameBuffer& storage) const;
+    float GetMappedSample(TWAVMapView& view, int frame, int channel) const;
+
+    // -- Regions; index LoopIndex is the loop
+    TWAVRegion* GetRegion(int index);
+    const TWAVRegion* GetRegion(int index) const { return const_cast<TWAVSample*>(this)->GetRegion(index); }
+    int RegionCount() const { return int(Regions.size()); }
+    bool IsRegionIndexValid(int index) const;
+    bool HasManyRegions() const { return Regions.size() > 3; }
+    bool HasLoop() const { return Loop.SampleStart >= 0; }
+    void SetLoop(int start, int end);
+    int GetRegionEnd(int index) const;  // a marker reaches to the next region
+    AnsiString GetRegionName(int index) const;
+    int AddRegion(const AnsiString& name, int start, int end);
+    void DeleteRegion(int index);
+    void DeleteRegionsInRange(int first, int last, int typeMask);
+    void DeleteRegions(int typeMask);
+    void SetDownbeat(int frame);
+    void ScalePositions(double factor);
+    void SortRegions();
+    void SortRegions(int& tracked);  // the index follows its region
+    void ValidateRegions(bool resolveMarkerEnds, bool removeDuplicates, int parts);
+    virtual void UpdateRegions() { ValidateRegions(false, false, AllRegionKinds); }
+    int FindDownbeat() const;
+    int GetDownbeatPos() const;
+    int FindRegion(int start, int end, int typeMask, AnsiString* name = nullptr) const;
+    int FindNearestRegion(int frame, int typeMask) const;
+    int FindRegionBefore(int frame, int typeMask) const;
+    bool IsRegionDuplicate(int index) const;
+    int GetFirstRegionNote() const;
+    int GetRegionNote(int index) const;
+
+    // -- Structural edits
+    void ResizeAt(int pos, int delta, bool clearNew);
+    void DeleteFrames(int first, int last, bool toClipboard);
+    void InsertSilence(int first, int last);
+    void Crop(int first, int last);
+    void ClearRange(int first, int last);
+    void PasteFrom(TWAVSample& source, int sourceFirst, int& destFirst, int& destLast, TPasteMode mode,
+                   bool withRegions);
+    void PasteSample(TWAVSample& source, int& destFirst, int& destLast, TPasteMode mode);
+    void Reverse(int first, int last);
+    void ExtractChannel(int first, int last, int channel);
+    int RemoveSilence(int first, int last, float threshold, int minGap, bool addMarkers, bool onlyEnds);
+
+    // -- Processing of frames First..Last
+    void Amplify(int first, int last, float gain);
+    void MultiplyByCurve(int first, int last, std::span<const float> gains);
+    void ApplyStereoMatrix(int first, int last, const TStereoMatrix& matrix);
+    void RemoveDCOffset(int first, int last);
+    void Invert(int first, int last);
+    void SwapChannels(int first, int last);
+    void GenerateNoise(int first, int last, bool gaussian, float amount, int seed);
+    void GenerateTone(int first, int last, double freq, double phase, float magnitude);
+    void Fade(int first, int last, float fromGain, float toGain, int shape, float tension);
+    void CrossFade(const TWAVSample* source, int sourceFirst, int first, int last, float fromGain, float toGain,
+                   int shape, float tension);
+    void SweepFade(int first, int last, float fadeOut, int mode);
+    float Normalize(int first, int last, float target, bool onlyReduce, bool byRMS, bool toFloat);
+    void TrimSilence(int& first, int& last, float threshold);
+    float PhaseRotateForPeak(int first, int last, bool normalize);
+
+    // -- Measuring
+    float GetPeak(int first, int last);
+    float GetRMS(int first, int last);
+    bool IsMonoContent();
+    int FindZeroCrossing(int frame, int from, int to) const;
+    int SnapToZeroCrossing(int frame) const { return FindZeroCrossing(frame, -1, -1); }
+
+    // -- Sample rate; quality 0 keeps the frames, 1..10 resamples them
+    void SetSampleRate(double rate, int quality);
+    void Resample(double ratio, int quality, TAudioRenderer* outputRenderer = nullptr);
+
+    // -- Display mip-maps, built on demand
+    TWAVMipMap* GetMipMap(int blockSize, int channelMode);  // valid until the next call or change
+    bool GetBlockMinMax(int first, int count, int mode, TMinMax& pair);
+    void ClearMipMaps() { MipMaps.clear(); }
+
+    // -- Files and the clipboard. Saving raises when anything can't be written, and an older file is then still there.
+    void SaveToFile(const String& fileName);
+    void SaveToFileWithMode(const String& fileName, int mode);
+    void SaveRangeToFile(const String& fileName, int first, int last, int flags, int mode);
+    virtual void WriteData(TStream& stream, int first, int last);
+    void CopyToClipboard(int first, int last, int flags);
+    void CopyRangeToClipboard(int first, int last) { CopyToClipboard(first, last, 0); }
+    int PasteFromClipboard();  // replaces the whole sample; 0 is success
+    int SaveOggFile(const String& fileName, float quality);
+    int SaveOggFileAs(const String& fileName, int bitDepth, float quality);
+    int SaveMP3File(const String& fileName, int bitrate, TID3v2* tag);
+    int SaveMP3FileVBR(const String& fileName, int minBitrate, int maxBitrate, TID3v2* tag);
+    void SaveWavPackStream(TStream& stream, int mode);
+
+    uint8_t Channels = 2;  // 1 or 2
+    uint8_t Format = sfInt16;
+    uint8_t FrameShift = 2;  // the binary logarithm of the bytes per frame
+    uint8_t Flags = 0;
+    double SampleRate = 44100;
+    double StoredRate = 44100;  // the rate that the positions of companion files refer to
+    int Length = 0;             // frames
+    TFrameBuffer Data;
+    std::shared_ptr<TFileMapping> Mapping;
+    int64_t DataOffset = 0;  // of frame 0 in the mapped file
+    TWAVMapView View;
+    std::unique_ptr<TWAVStreaming> Streamer;
+
+    bool KeepMapped = false;  // view flags: what loading a WAV file does
+    bool ImportRegions = true;
+    bool ImportSlices = false;
+
+    String FileName, Name, Title, Comment;
+    TWAVRegions Regions;  // sorted by their start
+    TWAVRegion Loop;
+    bool PingPongLoop = false;
+    bool LoopEnabled = true;
+    bool RegionsLocked = true;  // inserting and deleting frames leaves them where they are
+    double FineTune = 0;        // cents
+    int RootNote = 60;
+    int LowestKey = 0, HighestKey = 127;
+    int LowestVelocity = 0, HighestVelocity = 127;
+    double Tempo = 0;  // beats per minute; 0 none; negative: a number of beats that waits for the length
+    bool NoStoredTempo = false;
+    bool IsLoop = false;  // in time with a tempo, not a single sound
+    TWAVMipMaps MipMaps;
+    float RateRatio = 1;  // by how much positions were rescaled so far
+
+private:
+    void AssignProperties(const TWAVSample& source, int parts);
+    int KindOf(int index) const;
+};
+
+// Converts frames between 1 and 2 channels, 16-bit integers and floats. Dest has room for them. Normalize turns audio
+// that would clip in 16 bits down as a whole.
+void ConvertSampleBuffer(const void* source, void* dest, int count, int sourceChannels, int destChannels,
+                         int sourceFormat, int destFormat, bool normalize);
+
+// Merges the range of the frames First..First + Count - 1 into Pair. With a level of blocks only the frames at the
+// edges are read; WholeBlocks rounds the range to whole blocks instead.
+void WAVRangeMinMax(TWAVSample& sample, int first, int count, int mode, TMinMax& pair,
+                    const TWAVMipMap* mipMap = nullptr, bool wholeBlocks = false);
+
+// ---- Settings of the process
+
+extern uint8_t AllowedSampleChannels;  // bit n: samples may have n channels
+extern uint8_t AllowedSampleFormats;   // bit n: samples may have format n
+extern bool ImportPitchData;           // loading takes the root note and fine tune from files
+extern bool ImportLoopFlag;
+extern bool MapLongFiles;              // leaves audio of 30 s and more in its file
+extern AnsiString SampleSoftwareName;  // named in written files

@@ -1,0 +1,228 @@
+// Where the frames of a sample live, and their conversion between formats.
+#include <emmintrin.h>
+
+#include <algorithm>
+
+#include "sample/WAV.h"
+
+static constexpr int BlockFrames = 65536;
+
+// ---- Storage
+
+bool TWAVSample::Allocate(int64_t length, bool clear) {
+    FreeData(true);
+    length = std::clamp<int64_t>(length, 0, MaxSampleBytes >> FrameShift);
+    if (!Data.Resize(size_t(length) << FrameShift)) return false;
+    Length = int(length);
+    if (clear && Length) std::memset(Data.Get(), 0, Data.Size());
+    return true;
+}
+
+void TWAVSample::AttachData(TFrameBuffer buffer, int length) {
+    FreeData(true);
+    Data = std::move(buffer);
+    Length = length;
+}
+
+void TWAVSample::DetachData() {
+    FreeData(true);
+}
+
+void TWAVSample::FreeData(bool resetLength) {
+    CloseMapping();
+    Data.Free();
+    if (resetLength) Length = 0;
+    Changed(false);
+}
+
+void TWAVSample::CloseMapping() {
+    if (!Mapping) return;
+    StopStreaming();
+    View.Close();
+    Mapping.reset();
+}
+
+bool TWAVSample::EnsureInMemory() {
+    if (!Mapping) return true;
+    TFrameBuffer copy;
+    if (!copy.Resize(size_t(DataSize()))) return false;
+    TWAVMapView view;
+    for (int first = 0; first < Length; first += BlockFrames) {
+        const int count = std::min(BlockFrames, Length - first);
+        const uint8_t* frames = view.GetFrames(*this, first, first + count - 1);
+        if (!frames) return false;
+        std::memcpy(copy.Get() + (int64_t(first) << FrameShift), frames, size_t(count) << FrameShift);
+    }
+    view.Close();
+    CloseMapping();
+    Data = std::move(copy);
+    return true;
+}
+
+void TWAVSample::WriteData(TStream& stream, int first, int last) {
+    if (IsEmpty()) return;
+    TWAVMapView view;
+    for (; first <= last; first += BlockFrames) {
+        const int count = std::min(BlockFrames, last - first + 1);
+        const uint8_t* frames = view.GetFrames(*this, first, first + count - 1);
+        if (!frames) throw EStreamError(L"The audio can't be read from \"" + Mapping->FileName + L"\"");
+        stream.WriteBuffer(frames, size_t(count) << FrameShift);
+    }
+}
+
+float TWAVSample::GetMappedSample(TWAVMapView& view, int frame, int channel) const {
+    const uint8_t* data = view.GetFrames(*this, frame, frame);
+    if (!data) return 0;
+    if (Format == sfInt16) return float(reinterpret_cast<const int16_t*>(data)[channel]) / 32768;
+    return reinterpret_cast<const float*>(data)[channel];
+}
+
+// ---- Conversion
+
+// Limits to -1..1 and rounds to the nearest integer.
+static void FloatsToInt16(const float* source, int16_t* dest, int count, float gain) {
+    const __m128 scale = _mm_set1_ps(gain), one = _mm_set1_ps(1), minusOne = _mm_set1_ps(-1);
+    const __m128 full = _mm_set1_ps(32767);
+    const auto convert = [&](__m128 value) {
+        return _mm_cvtps_epi32(_mm_mul_ps(_mm_max_ps(_mm_min_ps(_mm_mul_ps(value, scale), one), minusOne), full));
+    };
+    int i = 0;
+    for (; i + 8 <= count; i += 8) {
+        const __m128i low = convert(_mm_loadu_ps(source + i)), high = convert(_mm_loadu_ps(source + i + 4));
+        _mm_storeu_si128(reinterpret_cast<__m128i*>(dest + i), _mm_packs_epi32(low, high));
+    }
+    for (; i < count; ++i) dest[i] = int16_t(_mm_cvtsi128_si32(convert(_mm_set_ss(source[i]))));
+}
+
+static void Int16ToFloats(const int16_t* source, float* dest, int count) {
+    for (int i = 0; i < count; ++i) dest[i] = float(source[i]) * (1.0f / 32768);
+}
+
+static void ChangeChannels(const float* source, float* dest, int count, int sourceChannels) {
+    if (sourceChannels == 2)
+        for (int i = 0; i < count; ++i) dest[i] = (source[2 * i] + source[2 * i + 1]) * 0.5f;
+    else
+        for (int i = 0; i < count; ++i) dest[2 * i] = dest[2 * i + 1] = source[i];
+}
+
+void ConvertSampleBuffer(const void* source, void* dest, int count, int sourceChannels, int destChannels,
+                         int sourceFormat, int destFormat, bool normalize) {
+    if (count < 1) return;
+    if (sourceChannels == destChannels && sourceFormat == destFormat) {
+        std::memcpy(dest, source, size_t(count) * size_t(sourceChannels * BytesPerFormat(sourceFormat)));
+        return;
+    }
+    // Blocks that stay in the cache on their way through the up to three steps.
+    constexpr int Block = 2048;
+    float own[2 * Block], changed[2 * Block];
+    const auto asFloats = [&](int first, int n) -> const float* {
+        const float* frames = own;
+        if (sourceFormat == sfInt16)
+            Int16ToFloats(static_cast<const int16_t*>(source) + int64_t(first) * sourceChannels, own,
+                          n * sourceChannels);
+        else
+            frames = static_cast<const float*>(source) + int64_t(first) * sourceChannels;
+        if (sourceChannels == destChannels) return frames;
+        ChangeChannels(frames, changed, n, sourceChannels);
+        return changed;
+    };
+    const auto forEachBlock = [&](auto&& use) {
+        for (int first = 0; first < count; first += Block) {
+            const int n = std::min(Block, count - first);
+            use(asFloats(first, n), int64_t(first) * destChannels, n * destChannels);
+        }
+    };
+
+    if (destFormat != sfInt16) {
+        forEachBlock([&](const float* values, int64_t at, int n) {
+            std::memcpy(static_cast<float*>(dest) + at, values, size_t(n) * sizeof(float));
+        });
+        return;
+    }
+    float peak = 1;
+    if (normalize)
+        forEachBlock([&](const float* values, int64_t, int n) {
+            for (int i = 0; i < n; ++i) peak = std::max(peak, std::abs(values[i]));
+        });
+    forEachBlock([&](const float* values, int64_t at, int n) {
+        FloatsToInt16(values, static_cast<int16_t*>(dest) + at, n, 1 / peak);
+    });
+}
+
+void TWAVSample::ReadFrames(void* dest, int first, int last, int destChannels, int destFormat) const {
+    ConvertSampleBuffer(FramePtr(first), dest, last - first + 1, Channels, destChannels, Format, destFormat, false);
+}
+
+void TWAVSample::ConvertFormat(int channels, int format, bool onlyWiden, bool normalize) {
+    if (onlyWiden) {
+        channels = std::max<int>(channels, Channels);
+        format = std::max<int>(format, Format);
+    }
+    if (channels == Channels && format == Format) return;
+    if (!EnsureInMemory()) throw EOutOfMemory();
+    TFrameBuffer converted;
+    const int64_t size = int64_t(Length) * channels * BytesPerFormat(format);
+    if (size > MaxSampleBytes || !converted.Resize(size_t(size))) throw EOutOfMemory();
+    ConvertSampleBuffer(Data.Get(), converted.Get(), Length, Channels, channels, Format, format, normalize);
+    SetFormat(channels, format);
+    Data = std::move(converted);
+    Changed(false);
+}
+
+void TWAVSample::FitToAllowedFormat(bool normalize) {
+    int channels = Channels, format = Format;
+    if (channels > 7 || !(AllowedSampleChannels >> channels & 1)) channels = AllowedSampleChannels >> 2 & 1 ? 2 : 1;
+    if (!(AllowedSampleFormats >> format & 1)) format = AllowedSampleFormats >> sfFloat32 & 1 ? sfFloat32 : sfInt16;
+    ConvertFormat(channels, format, false, normalize);
+}
+
+// ---- Frames of a range, channel by channel or with silence around them
+
+template <class Value>
+static void Interleave(const std::array<const void*, 2>& buffers, Value* frames, int count, int channels) {
+    for (int c = 0; c < channels; ++c) {
+        const Value* values = static_cast<const Value*>(buffers[size_t(c)]);
+        for (int i = 0; i < count; ++i) frames[int64_t(i) * channels + c] = values[i];
+    }
+}
+
+template <class Value>
+static void Deinterleave(const Value* frames, const std::array<void*, 2>& buffers, int at, int count, int channels) {
+    for (int c = 0; c < channels; ++c) {
+        Value* values = static_cast<Value*>(buffers[size_t(c)]) + at;
+        for (int i = 0; i < count; ++i) values[i] = frames[int64_t(i) * channels + c];
+    }
+}
+
+void TWAVSample::WriteChannels(std::array<const void*, 2> buffers, int first, int last) {
+    ClampRange(first, last);
+    if (Format == sfInt16)
+        Interleave(buffers, Int16Ptr(first), last - first + 1, Channels);
+    else
+        Interleave(buffers, FloatPtr(first), last - first + 1, Channels);
+    Changed(false);
+}
+
+void TWAVSample::ReadChannels(std::array<void*, 2> buffers, int first, int last) const {
+    if (last < first) return;
+    for (int c = 0; c < Channels; ++c)
+        std::memset(buffers[size_t(c)], 0, size_t(int64_t(last) - first + 1) * size_t(BytesPerSample()));
+    const int from = std::max(first, 0), count = std::min(last, Length - 1) - from + 1;
+    if (count <= 0) return;
+    if (Format == sfInt16)
+        Deinterleave(Int16Ptr(from), buffers, from - first, count, Channels);
+    else
+        Deinterleave(FloatPtr(from), buffers, from - first, count, Channels);
+}
+
+const uint8_t* TWAVSample::GetRangeBuffer(int first, int last, TFrameBuffer& storage) const {
+    if (first >= 0 && last < Length) return FramePtr(first);
+    const int64_t count = std::max<int64_t>(0, int64_t(last) - first + 1);
+    if (!storage.Resize(size_t(count) << FrameShift)) return nullptr;
+    std::memset(storage.Get(), 0, storage.Size());
+    const int from = std::max(first, 0), to = std::min(last, Length - 1);
+    if (from <= to)
+        std::memcpy(storage.Get() + (int64_t(from - first) << FrameShift), FramePtr(from),
+                    size_t(to - from + 1) << FrameShift);
+    return storage.Get();
+}
