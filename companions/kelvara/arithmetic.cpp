@@ -1,0 +1,228 @@
+// Element-wise arithmetic on real values, thresholds and statistics.
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <limits>
+
+#include "loops.h"
+
+// ---- Each operation for both precisions
+#define ARITHMETIC(suffix, T)                                                                \
+    IppStatus ippsAdd_##suffix(const T* a, const T* b, T* dst, int len) {                    \
+        return ForEach(                                                                      \
+            len, [=](int i) { dst[i] = a[i] + b[i]; }, a, b, dst);                           \
+    }                                                                                        \
+    IppStatus ippsAddC_##suffix(const T* src, T value, T* dst, int len) {                    \
+        return ForEach(                                                                      \
+            len, [=](int i) { dst[i] = src[i] + value; }, src, dst);                         \
+    }                                                                                        \
+    IppStatus ippsSub_##suffix(const T* a, const T* b, T* dst, int len) {                    \
+        return ForEach(                                                                      \
+            len, [=](int i) { dst[i] = b[i] - a[i]; }, a, b, dst);                           \
+    }                                                                                        \
+    IppStatus ippsMul_##suffix(const T* a, const T* b, T* dst, int len) {                    \
+        return ForEach(                                                                      \
+            len, [=](int i) { dst[i] = a[i] * b[i]; }, a, b, dst);                           \
+    }                                                                                        \
+    IppStatus ippsMulC_##suffix(const T* src, T value, T* dst, int len) {                    \
+        return ForEach(                                                                      \
+            len, [=](int i) { dst[i] = src[i] * value; }, src, dst);                         \
+    }                                                                                        \
+    IppStatus ippsAddProduct_##suffix(const T* a, const T* b, T* srcDst, int len) {          \
+        return ForEach(                                                                      \
+            len, [=](int i) { srcDst[i] += a[i] * b[i]; }, a, b, srcDst);                    \
+    }                                                                                        \
+    IppStatus ippsSqr_##suffix(const T* src, T* dst, int len) {                              \
+        return ippsMul_##suffix(src, src, dst, len);                                         \
+    }                                                                                        \
+    IppStatus ippsAbs_##suffix(const T* src, T* dst, int len) {                              \
+        return ForEach(                                                                      \
+            len, [=](int i) { dst[i] = std::fabs(src[i]); }, src, dst);                      \
+    }                                                                                        \
+    IppStatus ippsSqrt_##suffix(const T* src, T* dst, int len) {                             \
+        return ForEach(                                                                      \
+            len, [=](int i) { dst[i] = std::sqrt(src[i]); }, src, dst);                      \
+    }                                                                                        \
+    IppStatus ippsAdd_##suffix##_I(const T* src, T* srcDst, int len) {                       \
+        return ippsAdd_##suffix(src, srcDst, srcDst, len);                                   \
+    }                                                                                        \
+    IppStatus ippsSub_##suffix##_I(const T* src, T* srcDst, int len) {                       \
+        return ippsSub_##suffix(src, srcDst, srcDst, len);                                   \
+    }                                                                                        \
+    IppStatus ippsMul_##suffix##_I(const T* src, T* srcDst, int len) {                       \
+        return ippsMul_##suffix(src, srcDst, srcDst, len);                                   \
+    }                                                                                        \
+    IppStatus ippsAddC_##suffix##_I(T value, T* srcDst, int len) {                           \
+        return ippsAddC_##suffix(srcDst, value, srcDst, len);                                \
+    }                                                                                        \
+    IppStatus ippsMulC_##suffix##_I(T value, T* srcDst, int len) {                           \
+        return ippsMulC_##suffix(srcDst, value, srcDst, len);                                \
+    }                                                                                        \
+    IppStatus ippsSubCRev_##suffix##_I(T value, T* srcDst, int len) {                        \
+        return ForEach(                                                                      \
+            len, [=](int i) { srcDst[i] = value - srcDst[i]; }, srcDst);                     \
+    }                                                                                        \
+    IppStatus ippsSqr_##suffix##_I(T* srcDst, int len) {                                     \
+        return ippsSqr_##suffix(srcDst, srcDst, len);                                        \
+    }                                                                                        \
+    IppStatus ippsAbs_##suffix##_I(T* srcDst, int len) {                                     \
+        return ippsAbs_##suffix(srcDst, srcDst, len);                                        \
+    }                                                                                        \
+    IppStatus ippsSqrt_##suffix##_I(T* srcDst, int len) {                                    \
+        return ippsSqrt_##suffix(srcDst, srcDst, len);                                       \
+    }                                                                                        \
+    IppStatus ippsThreshold_LT_##suffix##_I(T* srcDst, int len, T level) {                   \
+        return ForEach(                                                                      \
+            len, [=](int i) { srcDst[i] = srcDst[i] < level ? level : srcDst[i]; }, srcDst); \
+    }                                                                                        \
+    IppStatus ippsThreshold_GT_##suffix##_I(T* srcDst, int len, T level) {                   \
+        return ForEach(                                                                      \
+            len, [=](int i) { srcDst[i] = srcDst[i] > level ? level : srcDst[i]; }, srcDst); \
+    }
+ARITHMETIC(32f, Ipp32f)
+ARITHMETIC(64f, Ipp64f)
+
+IppStatus ippsSubCRev_32f(const Ipp32f* src, Ipp32f value, Ipp32f* dst, int len) {
+    return ForEach(
+        len, [=](int i) { dst[i] = value - src[i]; }, src, dst);
+}
+IppStatus ippsDiv_32f_A24(const Ipp32f* a, const Ipp32f* b, Ipp32f* dst, int len) {
+    return ForEach(
+        len, [=](int i) { dst[i] = a[i] / b[i]; }, a, b, dst);
+}
+IppStatus ippsDiv_64f_A53(const Ipp64f* a, const Ipp64f* b, Ipp64f* dst, int len) {
+    return ForEach(
+        len, [=](int i) { dst[i] = a[i] / b[i]; }, a, b, dst);
+}
+IppStatus ippsDivCRev_32f_I(Ipp32f value, Ipp32f* srcDst, int len) {
+    return ForEach(
+        len, [=](int i) { srcDst[i] = value / srcDst[i]; }, srcDst);
+}
+IppStatus ippsAddProductC_32f(const Ipp32f* src, Ipp32f value, Ipp32f* srcDst, int len) {
+    return ForEach(
+        len, [=](int i) { srcDst[i] += src[i] * value; }, src, srcDst);
+}
+
+// ---- Thresholds with a source of their own or given values
+IppStatus ippsThreshold_LT_32f(const Ipp32f* src, Ipp32f* dst, int len, Ipp32f level) {
+    return ForEach(
+        len, [=](int i) { dst[i] = src[i] < level ? level : src[i]; }, src, dst);
+}
+IppStatus ippsThreshold_GT_32f(const Ipp32f* src, Ipp32f* dst, int len, Ipp32f level) {
+    return ForEach(
+        len, [=](int i) { dst[i] = src[i] > level ? level : src[i]; }, src, dst);
+}
+IppStatus ippsThreshold_LTVal_32f_I(Ipp32f* srcDst, int len, Ipp32f level, Ipp32f value) {
+    return ForEach(
+        len, [=](int i) { srcDst[i] = srcDst[i] < level ? value : srcDst[i]; }, srcDst);
+}
+IppStatus ippsThreshold_GTVal_32f_I(Ipp32f* srcDst, int len, Ipp32f level, Ipp32f value) {
+    return ForEach(
+        len, [=](int i) { srcDst[i] = srcDst[i] > level ? value : srcDst[i]; }, srcDst);
+}
+IppStatus ippsThreshold_LTValGTVal_32f(const Ipp32f* src, Ipp32f* dst, int len, Ipp32f levelLT, Ipp32f valueLT,
+                                       Ipp32f levelGT, Ipp32f valueGT) {
+    return ForEach(
+        len, [=](int i) { dst[i] = src[i] < levelLT   ? valueLT
+                                   : src[i] > levelGT ? valueGT
+                                                      : src[i]; }, src, dst);
+}
+IppStatus ippsThreshold_LTValGTVal_32f_I(Ipp32f* srcDst, int len, Ipp32f levelLT, Ipp32f valueLT, Ipp32f levelGT,
+                                         Ipp32f valueGT) {
+    return ippsThreshold_LTValGTVal_32f(srcDst, srcDst, len, levelLT, valueLT, levelGT, valueGT);
+}
+
+// ---- Statistics
+// Several running results, so that the loop becomes vector code without reordering a single comparison chain.
+template <class T, class Better>
+static IppStatus Extreme(const T* src, int len, T* result, Better better) {
+    if (const IppStatus status = Check(len, src, result)) return status;
+    constexpr int lanes = 64 / sizeof(T);
+    T best[lanes];
+    std::fill_n(best, lanes, src[0]);
+    int i = 0;
+    for (; i + lanes <= len; i += lanes)
+        for (int k = 0; k < lanes; ++k) best[k] = better(src[i + k], best[k]) ? src[i + k] : best[k];
+    for (; i < len; ++i) best[0] = better(src[i], best[0]) ? src[i] : best[0];
+    for (int k = 1; k < lanes; ++k) best[0] = better(best[k], best[0]) ? best[k] : best[0];
+    *result = best[0];
+    return ippStsNoErr;
+}
+
+template <class T>
+static IppStatus Max(const T* src, int len, T* max) {
+    return Extreme(src, len, max, [](T a, T b) { return a > b; });
+}
+template <class T>
+static IppStatus Min(const T* src, int len, T* min) {
+    return Extreme(src, len, min, [](T a, T b) { return a < b; });
+}
+template <class T>
+static IppStatus MinMax(const T* src, int len, T* min, T* max) {
+    if (const IppStatus status = Check(len, src, min, max)) return status;
+    // In pieces that stay in the cache between the two passes.
+    constexpr int piece = 4096;
+    T low = src[0], high = src[0];
+    for (int i = 0; i < len; i += piece) {
+        T pieceLow, pieceHigh;
+        Min(src + i, std::min(piece, len - i), &pieceLow);
+        Max(src + i, std::min(piece, len - i), &pieceHigh);
+        low = pieceLow < low ? pieceLow : low;
+        high = pieceHigh > high ? pieceHigh : high;
+    }
+    *min = low;
+    *max = high;
+    return ippStsNoErr;
+}
+// The magnitude of the smallest integer saturates.
+template <class T>
+static IppStatus MaxAbs(const T* src, int len, T* max) {
+    T low, high;
+    if (const IppStatus status = MinMax(src, len, &low, &high)) return status;
+    if (!max) return ippStsNullPtrErr;
+    *max = T(std::min<int64_t>(std::max(-int64_t(low), int64_t(high)), std::numeric_limits<T>::max()));
+    return ippStsNoErr;
+}
+
+#define EXTREMES(suffix, T)                                                \
+    IppStatus ippsMax_##suffix(const T* src, int len, T* max) {            \
+        return Max(src, len, max);                                         \
+    }                                                                      \
+    IppStatus ippsMin_##suffix(const T* src, int len, T* min) {            \
+        return Min(src, len, min);                                         \
+    }                                                                      \
+    IppStatus ippsMinMax_##suffix(const T* src, int len, T* min, T* max) { \
+        return MinMax(src, len, min, max);                                 \
+    }
+EXTREMES(16s, Ipp16s)
+EXTREMES(32s, Ipp32s)
+EXTREMES(32f, Ipp32f)
+EXTREMES(64f, Ipp64f)
+IppStatus ippsMinMax_8u(const Ipp8u* src, int len, Ipp8u* min, Ipp8u* max) {
+    return MinMax(src, len, min, max);
+}
+IppStatus ippsMaxAbs_16s(const Ipp16s* src, int len, Ipp16s* max) {
+    return MaxAbs(src, len, max);
+}
+IppStatus ippsMaxAbs_32s(const Ipp32s* src, int len, Ipp32s* max) {
+    return MaxAbs(src, len, max);
+}
+
+// Summed in doubles whatever the hint says: it costs next to nothing.
+template <class T>
+static IppStatus Sum(const T* src, int len, T* sum) {
+    if (const IppStatus status = Check(len, src, sum)) return status;
+    double part[8] = {};
+    int i = 0;
+    for (; i + 8 <= len; i += 8)
+        for (int k = 0; k < 8; ++k) part[k] += double(src[i + k]);
+    for (; i < len; ++i) part[0] += double(src[i]);
+    *sum = T(((part[0] + part[1]) + (part[2] + part[3])) + ((part[4] + part[5]) + (part[6] + part[7])));
+    return ippStsNoErr;
+}
+IppStatus ippsSum_32f(const Ipp32f* src, int len, Ipp32f* sum, IppHintAlgorithm) {
+    return Sum(src, len, sum);
+}
+IppStatus ippsSum_64f(const Ipp64f* src, int len, Ipp64f* sum) {
+    return Sum(src, len, sum);
+}

@@ -1,0 +1,131 @@
+// Arithmetic on complex values and on packed spectra.
+#include <cmath>
+
+#include "loops.h"
+
+template <class C>
+static inline C Product(C a, C b) {
+    return {a.re * b.re - a.im * b.im, a.re * b.im + a.im * b.re};
+}
+
+#define COMPLEX_FUNCTIONS(suffix, R, realSuffix, C)                                                                    \
+    IppStatus ippsMul_##suffix(const C* a, const C* b, C* dst, int len) {                                              \
+        return ForEach(                                                                                                \
+            len, [=](int i) { dst[i] = Product(a[i], b[i]); }, a, b, dst);                                             \
+    }                                                                                                                  \
+    IppStatus ippsMul_##suffix##_I(const C* src, C* srcDst, int len) {                                                 \
+        return ippsMul_##suffix(src, srcDst, srcDst, len);                                                             \
+    }                                                                                                                  \
+    IppStatus ippsAddProduct_##suffix(const C* a, const C* b, C* srcDst, int len) {                                    \
+        return ForEach(                                                                                                \
+            len,                                                                                                       \
+            [=](int i) {                                                                                               \
+                const C product = Product(a[i], b[i]);                                                                 \
+                srcDst[i].re += product.re;                                                                            \
+                srcDst[i].im += product.im;                                                                            \
+            },                                                                                                         \
+            a, b, srcDst);                                                                                             \
+    }                                                                                                                  \
+    IppStatus ippsMagnitude_##suffix(const C* src, R* dst, int len) {                                                  \
+        return ForEach(                                                                                                \
+            len, [=](int i) { dst[i] = R(std::sqrt(double(src[i].re) * src[i].re + double(src[i].im) * src[i].im)); }, \
+            src, dst);                                                                                                 \
+    }                                                                                                                  \
+    IppStatus ippsPhase_##suffix(const C* src, R* dst, int len) {                                                      \
+        return ForEach(                                                                                                \
+            len, [=](int i) { dst[i] = std::atan2(src[i].im, src[i].re); }, src, dst);                                 \
+    }                                                                                                                  \
+    IppStatus ippsPowerSpectr_##suffix(const C* src, R* dst, int len) {                                                \
+        return ForEach(                                                                                                \
+            len, [=](int i) { dst[i] = src[i].re * src[i].re + src[i].im * src[i].im; }, src, dst);                    \
+    }                                                                                                                  \
+    IppStatus ippsConj_##suffix(const C* src, C* dst, int len) {                                                       \
+        return ForEach(                                                                                                \
+            len,                                                                                                       \
+            [=](int i) {                                                                                               \
+                dst[i] = {src[i].re, -src[i].im};                                                                      \
+            },                                                                                                         \
+            src, dst);                                                                                                 \
+    }                                                                                                                  \
+    IppStatus ippsConj_##suffix##_I(C* srcDst, int len) {                                                              \
+        return ippsConj_##suffix(srcDst, srcDst, len);                                                                 \
+    }
+COMPLEX_FUNCTIONS(32fc, Ipp32f, 32f, Ipp32fc)
+COMPLEX_FUNCTIONS(64fc, Ipp64f, 64f, Ipp64fc)
+
+IppStatus ippsMul_32f32fc(const Ipp32f* a, const Ipp32fc* b, Ipp32fc* dst, int len) {
+    return ForEach(
+        len,
+        [=](int i) {
+            dst[i] = {a[i] * b[i].re, a[i] * b[i].im};
+        },
+        a, b, dst);
+}
+IppStatus ippsMul_32f32fc_I(const Ipp32f* src, Ipp32fc* srcDst, int len) {
+    return ippsMul_32f32fc(src, srcDst, srcDst, len);
+}
+
+#define SPLIT_AND_JOIN(complexSuffix, realSuffix, C, R)                                \
+    IppStatus ippsCplxToReal_##complexSuffix(const C* src, R* re, R* im, int len) {    \
+        return ForEach(                                                                \
+            len,                                                                       \
+            [=](int i) {                                                               \
+                const C value = src[i];                                                \
+                re[i] = value.re;                                                      \
+                im[i] = value.im;                                                      \
+            },                                                                         \
+            src, re, im);                                                              \
+    }                                                                                  \
+    IppStatus ippsRealToCplx_##realSuffix(const R* re, const R* im, C* dst, int len) { \
+        if (!re && !im) return ippStsNullPtrErr;                                       \
+        if (!im)                                                                       \
+            return ForEach(                                                            \
+                len,                                                                   \
+                [=](int i) {                                                           \
+                    dst[i] = {re[i], 0};                                               \
+                },                                                                     \
+                dst);                                                                  \
+        if (!re)                                                                       \
+            return ForEach(                                                            \
+                len,                                                                   \
+                [=](int i) {                                                           \
+                    dst[i] = {0, im[i]};                                               \
+                },                                                                     \
+                dst);                                                                  \
+        return ForEach(                                                                \
+            len,                                                                       \
+            [=](int i) {                                                               \
+                dst[i] = {re[i], im[i]};                                               \
+            },                                                                         \
+            dst);                                                                      \
+    }
+SPLIT_AND_JOIN(16sc, 16s, Ipp16sc, Ipp16s)
+SPLIT_AND_JOIN(32fc, 32f, Ipp32fc, Ipp32f)
+SPLIT_AND_JOIN(64fc, 64f, Ipp64fc, Ipp64f)
+
+// R0, then the complex bins, then the real bin of half the sampling rate when len is even.
+template <class C, class T>
+static IppStatus MulPack(const T* a, const T* b, T* dst, int len) {
+    if (const IppStatus status = Check(len, a, b, dst)) return status;
+    const T first = a[0] * b[0], last = a[len - 1] * b[len - 1];
+    for (int i = 1; i + 1 < len; i += 2) {
+        const C bin = Product(C{a[i], a[i + 1]}, C{b[i], b[i + 1]});
+        dst[i] = bin.re;
+        dst[i + 1] = bin.im;
+    }
+    if (len % 2 == 0) dst[len - 1] = last;
+    dst[0] = first;
+    return ippStsNoErr;
+}
+IppStatus ippsMulPack_32f(const Ipp32f* a, const Ipp32f* b, Ipp32f* dst, int len) {
+    return MulPack<Ipp32fc>(a, b, dst, len);
+}
+IppStatus ippsMulPack_64f(const Ipp64f* a, const Ipp64f* b, Ipp64f* dst, int len) {
+    return MulPack<Ipp64fc>(a, b, dst, len);
+}
+IppStatus ippsMulPack_32f_I(const Ipp32f* src, Ipp32f* srcDst, int len) {
+    return MulPack<Ipp32fc>(src, srcDst, srcDst, len);
+}
+IppStatus ippsMulPack_64f_I(const Ipp64f* src, Ipp64f* srcDst, int len) {
+    return MulPack<Ipp64fc>(src, srcDst, srcDst, len);
+}

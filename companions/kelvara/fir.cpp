@@ -1,0 +1,74 @@
+// The FIR filter with a delay line.
+#include <algorithm>
+#include <memory>
+#include <new>
+#include <vector>
+
+#include "loops.h"
+
+// The inputs that the taps still reach lie in front of the chunk being filtered, oldest first.
+struct FIRState_32f {
+    static constexpr int chunk = 1024;
+    std::vector<Ipp32f> taps;
+    std::vector<Ipp32f> input;
+
+    explicit FIRState_32f(int tapsLen) : taps(tapsLen), input(tapsLen + chunk) {}
+    Ipp32f* Current() { return input.data() + taps.size(); }
+};
+
+IppStatus ippsFIRInitAlloc_32f(IppsFIRState_32f** state, const Ipp32f* taps, int tapsLen, const Ipp32f* delayLine) {
+    if (const IppStatus status = Check(tapsLen, state, taps)) return status;
+    try {
+        auto created = std::make_unique<FIRState_32f>(tapsLen);
+        ippsFIRSetTaps_32f(taps, created.get());
+        ippsFIRSetDlyLine_32f(created.get(), delayLine);
+        *state = created.release();
+    } catch (const std::bad_alloc&) {
+        return ippStsMemAllocErr;
+    }
+    return ippStsNoErr;
+}
+
+IppStatus ippsFIRFree_32f(IppsFIRState_32f* state) {
+    delete state;
+    return state ? ippStsNoErr : ippStsNullPtrErr;
+}
+
+IppStatus ippsFIRSetTaps_32f(const Ipp32f* taps, IppsFIRState_32f* state) {
+    if (!taps || !state) return ippStsNullPtrErr;
+    std::copy_n(taps, state->taps.size(), state->taps.begin());
+    return ippStsNoErr;
+}
+
+IppStatus ippsFIRSetDlyLine_32f(IppsFIRState_32f* state, const Ipp32f* delayLine) {
+    if (!state) return ippStsNullPtrErr;
+    const auto history = state->input.begin();
+    if (delayLine)
+        std::reverse_copy(delayLine, delayLine + state->taps.size(), history);
+    else
+        std::fill_n(history, state->taps.size(), 0.0f);
+    return ippStsNoErr;
+}
+
+IppStatus ippsFIR_32f(const Ipp32f* src, Ipp32f* dst, int len, IppsFIRState_32f* state) {
+    if (const IppStatus status = Check(len, src, dst, state)) return status;
+    const int taps = int(state->taps.size());
+    while (len > 0) {
+        const int count = std::min(len, FIRState_32f::chunk);
+        Ipp32f* const input = state->Current();
+        std::copy_n(src, count, input);
+        for (int n = 0; n < count; ++n) {
+            Ipp32f sum = 0;
+            for (int k = 0; k < taps; ++k) sum += state->taps[k] * input[n - k];
+            dst[n] = sum;
+        }
+        std::copy_n(input + count - taps, taps, state->input.data());
+        src += count;
+        dst += count;
+        len -= count;
+    }
+    return ippStsNoErr;
+}
+IppStatus ippsFIR_32f_I(Ipp32f* srcDst, int len, IppsFIRState_32f* state) {
+    return ippsFIR_32f(srcDst, srcDst, len, state);
+}

@@ -1,0 +1,23 @@
+#pragma once
+// The signal-processing library, Kelvara_x64.dll, as a table of functions.
+//
+// Each function of companions/kelvara/functions.inc is called by its own name, like any other: ippsAdd_32f_I(a, b, n).
+// The names are pointers that BindIppFunctions sets. A name that isn't bound, because the library or this one function
+// is missing, is safe to call: it says so in the debug output once and returns an error status or a null pointer.
+#include "kelvara/kelvara.h"
+
+#define KELVARA(result, name, ...) extern result (*name)(__VA_ARGS__);
+#include "kelvara/functions.inc"
+#undef KELVARA
+
+struct HINSTANCE__;  // Windows' own name behind HMODULE
+
+// Loads the library and binds all names. False when the library can't be loaded (the next call tries again) or a name
+// is missing; once loaded it is never bound again and the answer is True. Any thread may call it.
+bool BindIppFunctions();
+
+// Null when the library isn't loaded: then no signal function works, and there is no point in starting.
+HINSTANCE__* GetIppLibraryHandle();
+
+// Only when nothing calls the library any more.
+void UnloadIppLibrary();

@@ -1,0 +1,167 @@
+// The signal library against plain double-precision arithmetic.
+#include "core/DSP_IPP.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <complex>
+#include <memory>
+#include <numbers>
+#include <random>
+#include <vector>
+
+namespace {
+
+// One set of names for both precisions.
+struct Single {
+    using T = float;
+    using Spec = IppsFFTSpec_R_32f;
+    static constexpr double error = 4e-7;
+    static auto GetSize() { return ippsFFTGetSize_R_32f; }
+    static auto Init() { return ippsFFTInit_R_32f; }
+    static auto ToPack() { return ippsFFTFwd_RToPack_32f; }
+    static auto ToCCS() { return ippsFFTFwd_RToCCS_32f_I; }
+    static auto ToPerm() { return ippsFFTFwd_RToPerm_32f; }
+    static auto FromPack() { return ippsFFTInv_PackToR_32f_I; }
+    static auto FromCCS() { return ippsFFTInv_CCSToR_32f; }
+    static auto FromPerm() { return ippsFFTInv_PermToR_32f; }
+};
+struct Double {
+    using T = double;
+    using Spec = IppsFFTSpec_R_64f;
+    static constexpr double error = 1e-15;
+    static auto GetSize() { return ippsFFTGetSize_R_64f; }
+    static auto Init() { return ippsFFTInit_R_64f; }
+    static auto ToPack() { return ippsFFTFwd_RToPack_64f; }
+    static auto ToCCS() { return ippsFFTFwd_RToCCS_64f_I; }
+    static auto ToPerm() { return ippsFFTFwd_RToPerm_64f; }
+    static auto FromPack() { return ippsFFTInv_PackToR_64f_I; }
+    static auto FromCCS() { return ippsFFTInv_CCSToR_64f; }
+    static auto FromPerm() { return ippsFFTInv_PermToR_64f; }
+};
+
+template <class P>
+class Fft : public testing::Test {
+protected:
+    using T = typename P::T;
+
+    void SetUp() override { ASSERT_TRUE(BindIppFunctions()); }
+
+    void Make(int order, int flag) {
+        int specSize = 0, initSize = 0, workSize = 0;
+        ASSERT_EQ(P::GetSize()(order, flag, ippAlgHintNone, &specSize, &initSize, &workSize), ippStsNoErr);
+        // Odd addresses: callers cut their buffers as they like.
+        memory.assign(specSize + 4, 0);
+        init.assign(initSize + 4, 0);
+        work.assign(workSize + 4, 0);
+        ASSERT_EQ(P::Init()(&spec, order, flag, ippAlgHintNone, memory.data() + 4, init.data() + 4), ippStsNoErr);
+    }
+    Ipp8u* Work() { return work.data() + 4; }
+
+    typename P::Spec* spec = nullptr;
+    std::vector<Ipp8u> memory, init, work;
+};
+using Precisions = testing::Types<Single, Double>;
+TYPED_TEST_SUITE(Fft, Precisions);
+
+std::vector<double> Noise(int count) {
+    std::minstd_rand random(count);
+    std::uniform_real_distribution<double> value(-1, 1);
+    std::vector<double> result(count);
+    for (double& x : result) x = float(value(random));
+    return result;
+}
+
+// One bin by its definition.
+std::complex<double> Bin(const std::vector<double>& x, size_t k) {
+    std::complex<double> sum;
+    for (size_t i = 0; i < x.size(); ++i)
+        sum += x[i] * std::polar(1.0, -2 * std::numbers::pi * double(i * k % x.size()) / double(x.size()));
+    return sum;
+}
+
+}  // namespace
+
+TYPED_TEST(Fft, EveryOrderAndLayoutAgreesWithTheDefinitionAndComesBack) {
+    using P = TypeParam;
+    using T = typename P::T;
+    for (int order = 1; order <= 18; ++order) {
+        SCOPED_TRACE(order);
+        const size_t n = size_t(1) << order;
+        const double tolerance = P::error * std::sqrt(double(n)) * (order + 2), back = P::error * (order + 2) * 2;
+        this->Make(order, IPP_FFT_DIV_INV_BY_N);
+        const std::vector<double> signal = Noise(int(n));
+        const std::vector<T> x(signal.begin(), signal.end());
+        // One value more than needed everywhere, to see that it stays.
+        std::vector<T> pack(n + 1, 77), perm(n + 1, 77), ccs(x), out(n + 1, 77);
+        ccs.resize(n + 3, 77);
+        ASSERT_EQ(P::ToPack()(x.data(), pack.data(), this->spec, this->Work()), ippStsNoErr);
+        ASSERT_EQ(P::ToPerm()(x.data(), perm.data(), this->spec, this->Work()), ippStsNoErr);
+        ASSERT_EQ(P::ToCCS()(ccs.data(), this->spec, this->Work()), ippStsNoErr);
+        EXPECT_EQ(pack[n], 77);
+        EXPECT_EQ(perm[n], 77);
+        EXPECT_EQ(ccs[n + 2], 77);
+
+        // All bins of small transforms, some of large ones.
+        const size_t step = std::max<size_t>(1, n / 256 - 1);
+        for (size_t k = 0; k <= n / 2; k += step) {
+            const std::complex<double> bin = Bin(signal, k);
+            ASSERT_NEAR(ccs[2 * k], bin.real(), tolerance) << k;
+            ASSERT_NEAR(ccs[2 * k + 1], bin.imag(), tolerance) << k;
+        }
+        EXPECT_EQ(ccs[1], 0);
+        EXPECT_EQ(ccs[n + 1], 0);
+        EXPECT_EQ(pack[0], ccs[0]);
+        EXPECT_EQ(pack[n - 1], ccs[n]);
+        EXPECT_EQ(perm[0], ccs[0]);
+        EXPECT_EQ(perm[1], ccs[n]);
+        for (size_t i = 2; i < n; ++i) {
+            ASSERT_EQ(pack[i - 1], ccs[i]) << i;
+            ASSERT_EQ(perm[i], ccs[i]) << i;
+        }
+
+        const auto expectSignal = [&](const std::vector<T>& y) {
+            for (size_t i = 0; i < n; ++i) ASSERT_NEAR(y[i], signal[i], back) << i;
+            EXPECT_EQ(y[n], 77);
+        };
+        ASSERT_EQ(P::FromCCS()(ccs.data(), out.data(), this->spec, this->Work()), ippStsNoErr);
+        expectSignal(out);
+        ASSERT_EQ(P::FromPerm()(perm.data(), out.data(), this->spec, this->Work()), ippStsNoErr);
+        expectSignal(out);
+        ASSERT_EQ(P::FromPack()(pack.data(), this->spec, nullptr), ippStsNoErr);
+        expectSignal(pack);
+    }
+}
+
+TYPED_TEST(Fft, DividesWhereTheFlagSays) {
+    using P = TypeParam;
+    using T = typename P::T;
+    for (const int order : {3, 8, 9}) {
+        const T n = T(1 << order);
+        const struct {
+            int flag;
+            T forward, inverse;
+        } cases[] = {{IPP_FFT_DIV_FWD_BY_N, 1 / n, 1},
+                     {IPP_FFT_DIV_INV_BY_N, 1, 1 / n},
+                     {IPP_FFT_DIV_BY_SQRTN, 1 / std::sqrt(n), 1 / std::sqrt(n)},
+                     {IPP_FFT_NODIV_BY_ANY, 1, 1}};
+        for (const auto& c : cases) {
+            this->Make(order, c.flag);
+            std::vector<T> x(size_t(n), 1), spectrum(x);
+            P::ToPack()(x.data(), spectrum.data(), this->spec, this->Work());
+            EXPECT_NEAR(spectrum[0], n * c.forward, n * P::error) << c.flag;
+            std::fill(x.begin(), x.end(), T(0));
+            x[0] = 1;
+            P::FromPack()(x.data(), this->spec, this->Work());
+            for (const T value : x) EXPECT_NEAR(value, c.inverse, P::error) << c.flag;
+        }
+    }
+}
+
+TYPED_TEST(Fft, RefusesWhatItCannotTransform) {
+    int size = 0;
+    for (const int order : {0, 25, -1})
+        EXPECT_EQ(TypeParam::GetSize()(order, 8, ippAlgHintNone, &size, &size, &size), ippStsFftOrderErr);
+    for (const int flag : {0, 3, 16})
+        EXPECT_EQ(TypeParam::GetSize()(10, flag, ippAlgHintNone, &size, &size, &size), ippStsFftFlagErr);
+}
