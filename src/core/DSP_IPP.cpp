@@ -37,14 +37,14 @@ namespace {
 
 struct Entry {
     void* function;  // the pointer that carries the name
-    FARPROC unbound;
+    void* unbound;
     const char* name;
 
-    void Set(FARPROC target) const { std::memcpy(function, &target, sizeof target); }
+    void Set(void* target) const { std::memcpy(function, &target, sizeof target); }
 };
 
 #define KELVARA(result, name, ...) \
-    {&name, reinterpret_cast<FARPROC>(Unbound<result (*)(__VA_ARGS__), name##_>::Call), name##_},
+    {&name, reinterpret_cast<void*>(Unbound<result (*)(__VA_ARGS__), name##_>::Call), name##_},
 const Entry entries[] = {
 #include "kelvara/functions.inc"
 };
@@ -57,7 +57,7 @@ bool BindIppEntry(HMODULE library, const Entry& entry) {
     FARPROC target = GetProcAddress(library, entry.name);
     if (!target) target = GetProcAddress(library, (std::string("legacy90") + entry.name).c_str());
     if (target) {
-        entry.Set(target);
+        entry.Set(reinterpret_cast<void*>(target));
         return true;
     }
     OutputDebugStringW((L"IPP function not found: " + AnsiToString(entry.name)).c_str());

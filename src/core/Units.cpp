@@ -4,12 +4,14 @@
 
 #include "core/AllTools.h"
 #include "core/CvLibrary.h"
+#include "core/DSP_IPP.h"
 #include "core/SysTools.h"
 
 TUnitTable CoreUnits() {
     static constexpr TUnit units[] = {
         {StartSysTools, nullptr},
         {InitLibraryFolders, ClearLibraryFolders},
+        {[] { BindIppFunctions(); }, UnloadIppLibrary},
         {nullptr, StopAllTools},
     };
     return units;

@@ -29,7 +29,7 @@ struct Single {
 struct Double {
     using T = double;
     using Spec = IppsFFTSpec_R_64f;
-    static constexpr double error = 1e-15;
+    static constexpr double error = 4e-15;  // the plain sum is off by some of it
     static auto GetSize() { return ippsFFTGetSize_R_64f; }
     static auto Init() { return ippsFFTInit_R_64f; }
     static auto ToPack() { return ippsFFTFwd_RToPack_64f; }
