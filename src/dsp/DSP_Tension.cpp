@@ -9,8 +9,8 @@ void SetupTension(TTensionCurve& curve, float tension) {
     curve.Tension = tension;
     if (tension == 0) return;
     const double size = std::fabs(double(tension));
-    curve.Inverse = float(1 / size);
-    curve.LogBase = float(std::log1p(size));
+    curve.Inverse = 1 / size;
+    curve.LogBase = std::log1p(size);
 }
 
 // log1p and expm1: with tiny tensions 1 + t is 1 in single precision, which would flatten the curve.

@@ -5,8 +5,8 @@
 // A curve from (0, 0) to (1, 1): straight at tension 0, a fast start above 0, a slow start below 0.
 struct TTensionCurve {
     float Tension = 0;
-    float Inverse = 0;  // 1 / |Tension|
-    float LogBase = 0;  // ln(|Tension| + 1)
+    double Inverse = 0;  // 1 / |Tension|
+    double LogBase = 0;  // ln(|Tension| + 1)
 
     float Value(float x) const;
 };

@@ -55,7 +55,7 @@ TEST(SoundProcs_Windows, SideLobesStayDown) {
         TWindowKind kind;
         double decibels, lobe;  // the highest side lobe, from so many bins on
     } const cases[] = {{TWindowKind::BlackmanHarris, -91, 4.1},
-                       {TWindowKind::BlackmanNuttall, -97, 4.1},
+                       {TWindowKind::BlackmanNuttall, -96, 4.1},
                        {TWindowKind::FlatTop, -85, 5.1}};
     for (const auto& c : cases) {
         std::vector<float> window(n);

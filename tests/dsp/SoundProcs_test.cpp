@@ -61,8 +61,7 @@ TEST(SoundProcs, BlockRoutinesEqualTheirDefinition) {
         "StereoToMonoScaled", 1, [](TBlocks& b) { StereoToMonoScaled(b.Src, b.Dst, b.Count, 0.5f); },
         [](Values s, Values, int i) { return (s[2 * i] + s[2 * i + 1]) * 0.5; });
     Check(
-        "StereoToMonoScaled in place", 1,
-        [](TBlocks& b) { StereoToMonoScaled(b.Dst, b.Dst, b.Count, 0.5f), b.Dst[b.Count] = 0; },
+        "StereoToMonoScaled in place", 1, [](TBlocks& b) { StereoToMonoScaled(b.Dst, b.Dst, b.Count, 0.5f); },
         [](Values, Values d, int i) { return (d[2 * i] + d[2 * i + 1]) * 0.5; });
     Check(
         "PeakAbsStereo", 1, [](TBlocks& b) { PeakAbsStereo(b.Src, b.Dst, b.Count); },
