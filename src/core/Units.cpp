@@ -6,13 +6,18 @@
 #include "core/CvLibrary.h"
 #include "core/DSP_IPP.h"
 #include "core/SysTools.h"
+#include "core/VistaUtil.h"
+#include "core/WinTools.h"
 
 TUnitTable CoreUnits() {
     static constexpr TUnit units[] = {
+        // In the order in which they need each other
         {StartSysTools, nullptr},
+        {StartVistaUtil, StopVistaUtil},
         {InitLibraryFolders, ClearLibraryFolders},
         {[] { BindIppFunctions(); }, UnloadIppLibrary},
         {nullptr, StopAllTools},
+        {StartWinTools, nullptr},
     };
     return units;
 }

@@ -1,0 +1,190 @@
+#include "core/WinTools.h"
+
+#include <windows.h>
+
+#include <objidl.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <vector>
+
+#include "core/VistaUtil.h"
+
+// ---- Messages to the user
+
+TShowMessage ShowMessage = ShowMessageWindow;
+
+int HintMessageBox(const String& text, unsigned flags) {
+    const size_t bar = text.find(L'|');
+    return bar == text.npos ? ShowMessage(text, text, flags)
+                            : ShowMessage(text.substr(bar + 1), text.substr(0, bar), flags);
+}
+
+void DebugMessage(const String& text, bool show) {
+    if (show) ShowMessage(text, L"Debug", MB_ICONINFORMATION);
+}
+
+int ShowMessageWindow(const String& body, const String& caption, unsigned flags) {
+    // The message belongs to the active window; the thread's other windows must wait as well.
+    const HWND active = GetActiveWindow();
+    struct TOthers {
+        HWND Active;
+        std::vector<HWND> Disabled;
+    } others{active, {}};
+    const auto disable = [](HWND window, LPARAM data) -> BOOL {
+        auto& list = *reinterpret_cast<TOthers*>(data);
+        if (window != list.Active && IsWindowVisible(window) && IsWindowEnabled(window)) {
+            list.Disabled.push_back(window);
+            EnableWindow(window, FALSE);
+        }
+        return TRUE;
+    };
+    EnumThreadWindows(GetCurrentThreadId(), disable, reinterpret_cast<LPARAM>(&others));
+    const int button = MessageBoxW(active, body.c_str(), caption.c_str(), flags);
+    for (const HWND window : others.Disabled) EnableWindow(window, TRUE);
+    SetActiveWindow(active);
+    return button;
+}
+
+// ---- The wait cursor
+
+static int WaitCount = 0;
+static HCURSOR SavedCursor;
+
+void BeginWaitCursor() {
+    if (WaitCount == 0) {
+        CURSORINFO info = {};
+        info.cbSize = sizeof info;
+        if (GetCursorInfo(&info) && info.flags != CURSOR_SHOWING && info.flags != 2 /* touch or pen hides it */) return;
+        SavedCursor = SetCursor(LoadCursorW(nullptr, IDC_WAIT));
+    }
+    ++WaitCount;
+}
+
+void EndWaitCursor() {
+    if (WaitCount > 0 && --WaitCount == 0) SetCursor(SavedCursor);
+}
+
+// ---- Mouse, keyboard and pending messages
+
+static POINT DragStartPoint = {NoDragStart, 0};
+
+void SetDragStartPoint(int x, int y) {
+    DragStartPoint = {x, y};
+}
+
+bool IsBeyondDragThreshold(int x, int y, int threshold) {
+    if (DragStartPoint.x == NoDragStart) return false;
+    int width = threshold, height = threshold;
+    if (threshold == -1) {
+        width = height = 8;
+    } else if (threshold < 0) {
+        width = GetSystemMetrics(SM_CXDRAG);
+        height = GetSystemMetrics(SM_CYDRAG);
+    }
+    return std::abs(int64_t(x) - DragStartPoint.x) > width || std::abs(int64_t(y) - DragStartPoint.y) > height;
+}
+
+bool IsKeyDown(int virtualKey) {
+    return GetKeyState(virtualKey) < 0;
+}
+
+void DropPendingMessage(unsigned first, unsigned last, HWND window) {
+    MSG message;
+    // WM_QUIT comes whatever the range: it belongs to the thread's own loop.
+    if (PeekMessageW(&message, window, first, last, PM_REMOVE) && message.message == WM_QUIT)
+        PostQuitMessage(int(message.wParam));
+}
+void DropPendingMouseMessage(HWND window) {
+    DropPendingMessage(WM_MOUSEFIRST, 0x20E, window);
+}
+void DropPendingMouseMove(HWND window) {
+    DropPendingMessage(WM_MOUSEMOVE, WM_MOUSEMOVE, window);
+}
+
+void PumpPaintMessages(int count) {
+    MSG message;
+    while (count-- > 0 && PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE | PM_QS_PAINT)) DispatchMessageW(&message);
+}
+
+void NudgeCursor() {
+    const TWinApiEntries& api = WinApiEntries;
+    POINT point;
+    if (api.GetPhysicalCursorPos ? api.GetPhysicalCursorPos(&point) : GetCursorPos(&point))
+        api.SetPhysicalCursorPos ? api.SetPhysicalCursorPos(point.x, point.y) : SetCursorPos(point.x, point.y);
+}
+
+// ---- Settings of the system, and texts
+
+bool GetMinimizeAnimation() {
+    ANIMATIONINFO info = {sizeof info, 0};
+    return SystemParametersInfoW(SPI_GETANIMATION, sizeof info, &info, 0) && info.iMinAnimate;
+}
+
+void SetMinimizeAnimation(bool enable) {
+    ANIMATIONINFO info = {sizeof info, enable};
+    SystemParametersInfoW(SPI_SETANIMATION, sizeof info, &info, 0);
+}
+
+String UIFontName, UIFontFileName;
+
+static bool IsFontInstalled(const wchar_t* name) {
+    LOGFONTW font = {};
+    font.lfCharSet = DEFAULT_CHARSET;
+    lstrcpynW(font.lfFaceName, name, LF_FACESIZE);
+    bool found = false;
+    const auto onFont = [](const LOGFONTW*, const TEXTMETRICW*, DWORD, LPARAM data) {
+        *reinterpret_cast<bool*>(data) = true;
+        return 0;
+    };
+    const HDC screen = GetDC(nullptr);
+    EnumFontFamiliesExW(screen, &font, onFont, reinterpret_cast<LPARAM>(&found), 0);
+    ReleaseDC(nullptr, screen);
+    return found;
+}
+
+static void InitUIFontNames() {
+    const bool isSegoe = IsFontInstalled(L"Segoe UI");
+    UIFontName = isSegoe ? L"Segoe UI" : L"Tahoma";
+    UIFontFileName = isSegoe ? L"segoeui" : L"arial";
+}
+
+String LowerFirstLetter(String text) {
+    if (text.size() >= 2 && AnsiLowerCase(text.substr(1, 1))[0] == text[1]) text[0] = LowerCase(text.substr(0, 1))[0];
+    return text;
+}
+
+void StartWinTools() {
+    InitUIFontNames();
+    FormatSettings = {};
+}
+
+// ---- TIStreamToStream
+
+TIStreamToStream::TIStreamToStream(IStream* source) : Source(source) {
+    Source->AddRef();
+}
+TIStreamToStream::~TIStreamToStream() {
+    Source->Release();
+}
+
+// A call that fails may leave its results unset, and one that fails halfway counts what it moved.
+size_t TIStreamToStream::Read(void* buffer, size_t count) {
+    ULONG done = 0;
+    Source->Read(buffer, ULONG(std::min<size_t>(count, 1u << 30)), &done);
+    return done;
+}
+
+size_t TIStreamToStream::Write(const void* buffer, size_t count) {
+    ULONG done = 0;
+    Source->Write(buffer, ULONG(std::min<size_t>(count, 1u << 30)), &done);
+    return done;
+}
+
+int64_t TIStreamToStream::Seek(int64_t offset, TSeekOrigin origin) {
+    LARGE_INTEGER distance;
+    distance.QuadPart = offset;
+    ULARGE_INTEGER position = {};
+    Source->Seek(distance, DWORD(origin), &position);
+    return int64_t(position.QuadPart);
+}
