@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <numbers>
+
+#include "core/DSP_IPP.h"
 
 double NoteToFreq(double note) {
     return 440 * std::exp2((note - 57) / 12);
@@ -34,8 +37,24 @@ double TValueMapping::FromValue(double value) const {
     return Knee + std::log1p(bent) / LogAmount * (1 - Knee);
 }
 
-void TValueMapping::FromValueBlock(float* buffer, float*, float*, int count, double inScale, double outScale) const {
-    for (int i = 0; i < count; i++) buffer[i] = float(FromValue(buffer[i] * inScale) * outScale);
+void TValueMapping::FromValueBlock(float* buffer, int count, double inScale, double outScale) const {
+    if (Linear) {
+        for (int i = 0; i < count; i++) buffer[i] = float(FromValue(buffer[i] * inScale) * outScale);
+        return;
+    }
+    const float min = float(Min / inScale), amount = float(Amount / (Max - Min) * inScale);
+    const float belowKnee = float(Knee / Min * inScale * outScale);
+    const float knee = float(Knee * outScale), bentScale = float((1 - Knee) / LogAmount * outScale);
+    float logs[256];
+    while (count > 0) {
+        const int n = std::min(count, int(std::size(logs)));
+        for (int i = 0; i < n; i++) logs[i] = std::max(0.0f, (buffer[i] - min) * amount) + 1;
+        ippsLn_32f_A21(logs, logs, n);
+        for (int i = 0; i < n; i++)
+            buffer[i] = !Offset && buffer[i] < min ? buffer[i] * belowKnee : knee + logs[i] * bentScale;
+        buffer += n;
+        count -= n;
+    }
 }
 
 float FillExpCurve(float* buffer, int count, float a, float b) {

@@ -13,8 +13,8 @@ public:
     void Setup(double min, double max, double curve, int flags = 0);
     double ToValue(double position) const;
     double FromValue(double value) const;
-    // Turns each value v of the buffer into FromValue(v * inScale) * outScale. Tmp1 and Tmp2 hold Count values each.
-    void FromValueBlock(float* buffer, float* tmp1, float* tmp2, int count, double inScale, double outScale) const;
+    // Turns each value v of the buffer into FromValue(v * inScale) * outScale, in single precision.
+    void FromValueBlock(float* buffer, int count, double inScale, double outScale) const;
 
     double Min = 0, Max = 1;  // to read
 

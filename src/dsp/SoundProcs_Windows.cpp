@@ -1,8 +1,10 @@
 #include "dsp/SoundProcs_Windows.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
+#include "core/DSP_IPP.h"
 #include "vcl/SysUtils.h"
 
 using std::numbers::pi;
@@ -15,24 +17,8 @@ static void CosineSum(float* buffer, int count, double c0, double c1, double c2 
     }
 }
 
-// The modified Bessel function of order 0.
-static double BesselI0(double x) {
-    double sum = 1, term = 1;
-    for (int k = 1; term > sum * 1e-17; k++) {
-        term *= x * x / (4.0 * k * k);
-        sum += term;
-    }
-    return sum;
-}
-
-static void Kaiser(float* buffer, int count, double beta) {
-    const double half = (count - 1) / 2.0, alpha = 2 * beta / count, norm = 1 / BesselI0(alpha * half);
-    for (int i = 0; i < count; i++)
-        buffer[i] = float(BesselI0(alpha * std::sqrt(half * half - (i - half) * (i - half))) * norm);
-}
-
 static void Tukey(float* buffer, int count, double flat) {
-    for (int i = 0; i < count; i++) buffer[i] = 1;
+    std::fill_n(buffer, count, 1.0f);
     const int taper = Round(count * 0.5 * (1 - flat));
     for (int i = 0; i < taper; i++) buffer[i] = buffer[count - 1 - i] = float(0.5 - 0.5 * std::cos(pi * i / taper));
 }
@@ -62,7 +48,8 @@ double MakeWindow(float* buffer, int count, TWindowKind kind, double param) {
             }
             break;
         case TWindowKind::Kaiser:
-            Kaiser(buffer, count, param);
+            std::fill_n(buffer, count, 1.0f);
+            ippsWinKaiser_32f_I(buffer, count, float(2 * param / count));
             break;
         case TWindowKind::Tukey:
             Tukey(buffer, count, param);

@@ -4,10 +4,12 @@
 
 #include <cmath>
 
+#include "core/DSP_IPP.h"
 #include "dsp/SoundProcs_Renderer.h"
 #include "dsp/SoundProcs_Texts.h"
 
 TEST(SoundProcs_Values, PositionsAndValuesAreInverse) {
+    ASSERT_TRUE(BindIppFunctions());
     const double low = NoteToFreq(12);
     for (const double curve : {0.0, 0.2, 0.7, 1.0})
         for (const int flags : {0, TValueMapping::OffsetMode}) {
@@ -15,7 +17,7 @@ TEST(SoundProcs_Values, PositionsAndValuesAreInverse) {
             mapping.Setup(low, 22050, curve, flags);
             EXPECT_NEAR(mapping.ToValue(0), flags ? low : 0, 1e-9);
             EXPECT_NEAR(mapping.ToValue(1), 22050, 1e-6);
-            float block[65], tmp1[65], tmp2[65];
+            float block[65];
             double last = -1;
             for (int i = 0; i <= 64; i++) {
                 const double value = mapping.ToValue(i / 64.0);
@@ -24,7 +26,7 @@ TEST(SoundProcs_Values, PositionsAndValuesAreInverse) {
                 last = value;
                 block[i] = float(value / 4);
             }
-            mapping.FromValueBlock(block, tmp1, tmp2, 65, 4, 100);
+            mapping.FromValueBlock(block, 65, 4, 100);
             for (int i = 0; i <= 64; i++) EXPECT_NEAR(block[i], i * 100 / 64.0, 1e-4);
         }
     // Fully bent, an octave is as long as any other one.

@@ -7,6 +7,8 @@
 #include <numbers>
 #include <vector>
 
+#include "core/DSP_IPP.h"
+
 using std::numbers::pi;
 
 // The Bessel function by its integral.
@@ -18,6 +20,7 @@ static double I0(double x) {
 
 // Each window as a function of x = -1..1 over its length, in the closed forms that need no sum of cosines.
 TEST(SoundProcs_Windows, ShapesAndSums) {
+    ASSERT_TRUE(BindIppFunctions());
     constexpr int n = 65;
     struct {
         TWindowKind kind;
