@@ -1,5 +1,7 @@
 #include "core/AllTools.h"
 
+#include <windows.h>
+
 #include <cmath>
 #include <fstream>
 #include <new>
@@ -7,9 +9,23 @@
 
 // ---- Progress
 
+// A thread_local object with a destructor would keep the DLL loaded until its thread ends, and that is the host's. A slot
+// of the system's gives the records of all threads back when it goes.
+static DWORD progressSlot = FLS_OUT_OF_INDEXES;
+
+void StartAllTools() {
+    progressSlot = FlsAlloc([](void* progress) { delete static_cast<TThreadProgress*>(progress); });
+    if (progressSlot == FLS_OUT_OF_INDEXES) throw EOSError(GetLastError());
+}
+
+void StopAllTools() {
+    FlsFree(progressSlot);
+}
+
 TThreadProgress& ThreadProgress() {
-    static thread_local TThreadProgress progress;
-    return progress;
+    auto* progress = static_cast<TThreadProgress*>(FlsGetValue(progressSlot));
+    if (!progress) FlsSetValue(progressSlot, progress = new TThreadProgress);
+    return *progress;
 }
 
 void ReportProgress(TObject* sender, int position, int total) {
@@ -21,10 +37,6 @@ void ReportProgressText(TObject* sender, const String& caption, int position, in
     if (!progress.Hook) return;
     progress.Caption = caption;
     ReportProgress(sender, position, total);
-}
-
-void StopAllTools() {
-    ThreadProgress().Caption = {};
 }
 
 // ---- Texts

@@ -123,4 +123,5 @@ private:
     size_t Allocated = 0;
 };
 
+void StartAllTools();
 void StopAllTools();

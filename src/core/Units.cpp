@@ -16,7 +16,7 @@ TUnitTable CoreUnits() {
         {StartVistaUtil, StopVistaUtil},
         {InitLibraryFolders, ClearLibraryFolders},
         {[] { BindIppFunctions(); }, UnloadIppLibrary},
-        {nullptr, StopAllTools},
+        {StartAllTools, StopAllTools},
         {StartWinTools, nullptr},
     };
     return units;

@@ -52,7 +52,7 @@ struct SharedLibraries : testing::Test {
         Restore(L"Tavrun engine", OldEngine);
         ClearLibraryFolders();
         InitLibraryFolders();
-        for (const wchar_t* file : {L"\\Kelvara_x64.dll", L"\\Engine\\Pellwick_x64.dll"})
+        for (const wchar_t* file : {L"\\Testlib_x64.dll", L"\\Engine\\Otherlib_x64.dll"})
             DeleteFileW((Folder + file).c_str());
         RemoveDirectoryW((Folder + L"\\Engine").c_str());
         RemoveDirectoryW(Folder.c_str());
@@ -62,24 +62,24 @@ struct SharedLibraries : testing::Test {
 TEST_F(SharedLibraries, AreFoundWhereTheRegistrySays) {
     Write(L"HKCU", L"Shared DLLs", Folder);
     Write(L"HKCU", L"Tavrun engine", Folder + L"\\Engine\\Any.dll");
-    TFileStream(Folder + L"\\Kelvara_x64.dll", fmCreate);
-    TFileStream(Folder + L"\\Engine\\Pellwick_x64.dll", fmCreate);
+    TFileStream(Folder + L"\\Testlib_x64.dll", fmCreate);
+    TFileStream(Folder + L"\\Engine\\Otherlib_x64.dll", fmCreate);
     InitLibraryFolders();
     EXPECT_EQ(GetEngineLibraryPath(), Folder + L"\\Engine\\TvEngine_x64.dll");
-    for (const wchar_t* name : {L"Kelvara", L"Kelvara.dll", L"Kelvara_x64.dll", L"C:\\other\\Kelvara.dll"})
-        EXPECT_EQ(ResolveSharedDllPath(name, true), Folder + L"\\Kelvara_x64.dll");
-    EXPECT_EQ(ResolveSharedDllPath(L"Pellwick.dll", true), Folder + L"\\Engine\\Pellwick_x64.dll");
+    for (const wchar_t* name : {L"Testlib", L"Testlib.dll", L"Testlib_x64.dll", L"C:\\other\\Testlib.dll"})
+        EXPECT_EQ(ResolveSharedDllPath(name, true), Folder + L"\\Testlib_x64.dll");
+    EXPECT_EQ(ResolveSharedDllPath(L"Otherlib.dll", true), Folder + L"\\Engine\\Otherlib_x64.dll");
     EXPECT_EQ(ResolveSharedDllPath(L"Nothing", true), L"Nothing_x64.dll");
     EXPECT_EQ(LoadSharedLibrary(L"Nothing", true), nullptr);
-    EXPECT_EQ(LoadSharedLibrary(L"Kelvara", true), nullptr);  // an empty file: no dialog, no crash
+    EXPECT_EQ(LoadSharedLibrary(L"Testlib", true), nullptr);  // an empty file: no dialog, no crash
 }
 
 TEST_F(SharedLibraries, AreBesideTheEngineWithoutAFolderOfTheirOwn) {
     Write(L"HKCU", L"Tavrun engine", Folder + L"\\Engine\\Any.dll");
-    TFileStream(Folder + L"\\Engine\\Pellwick_x64.dll", fmCreate);
+    TFileStream(Folder + L"\\Engine\\Otherlib_x64.dll", fmCreate);
     InitLibraryFolders();
     EXPECT_EQ(GetSharedDllFolder(), L"");
-    EXPECT_EQ(ResolveSharedDllPath(L"Pellwick", true), Folder + L"\\Engine\\Pellwick_x64.dll");
+    EXPECT_EQ(ResolveSharedDllPath(L"Otherlib", true), Folder + L"\\Engine\\Otherlib_x64.dll");
 }
 
 TEST(Settings, AreTextsThatOtherProgramsRead) {
