@@ -4,6 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "core/AllTools.h"
+#include "dsp/SoundProcs_Values.h"
 #include "sample/WAV_Streaming.h"
 
 uint8_t AllowedSampleChannels = 1 << 1 | 1 << 2;
@@ -154,6 +156,20 @@ float TWAVSample::GetFramePeak(int frame) const {
     return peak;
 }
 
+// ---- Texts
+
+String TWAVSample::GetDisplayName() const {
+    return Title.empty() ? ExtractFileNameNoExt(FileName) : Title;
+}
+
+String TWAVSample::GetDescription(int mode) const {
+    static constexpr const wchar_t* formats[] = {L"16Bit int", L"32Bit float", L"64Bit float"};
+    String text = mode == 0 ? GetDisplayName() : String();
+    if (!text.empty()) text += L" ";
+    return text + IntToStr(Round64(SampleRate)) + L"Hz, " + formats[Format] +
+           (Channels == 1 ? L" mono, " : L" stereo, ") + FormatTimeText(FramesToMs(Length) / 1000);
+}
+
 // ---- Time, tempo and positions
 
 double TWAVSample::BeatsToFrames(double beats, double defaultTempo) const {
@@ -184,6 +200,10 @@ void TWAVSample::ResolveTempo() {
     if (Tempo > 0) return;
     Tempo = 0;
     IsLoop = false;
+}
+
+double TWAVSample::GetRootPeriod() const {
+    return MsToFrames(1000 / NoteToFreq(RootNote + FineTune / 100));
 }
 
 void TWAVSample::ClampPos(int& frame) const {

@@ -97,6 +97,14 @@ constexpr uint8_t wfStoredAsIs = 1;      // the file's layout is the one in memo
 constexpr uint8_t wfFileRegions = 2;     // the regions came from the file
 constexpr uint8_t wfSliceChunkRead = 4;  // the file had a slice chunk
 
+// The frames that a file gets, as its readers count them.
+struct TWrittenRange {
+    int First, Last;
+    double Rate;
+    int Count() const { return Last - First + 1; }
+    bool Contains(int frame) const { return frame >= First && frame <= Last; }
+};
+
 enum class TPasteMode { Insert, Overwrite, Mix };
 
 class TWAVSample : public TObject {
@@ -255,6 +263,8 @@ public:
     void SaveToFile(const String& fileName);
     void SaveToFileWithMode(const String& fileName, int mode);
     void SaveRangeToFile(const String& fileName, int first, int last, int flags, int mode);
+    // What WAV files are written from: first the range is asked for, then the format, then the data.
+    virtual TWrittenRange PrepareToWrite(int first, int last);
     virtual void WriteData(TStream& stream, int first, int last);
     void CopyToClipboard(int first, int last, int flags);
     void CopyRangeToClipboard(int first, int last) { CopyToClipboard(first, last, 0); }

@@ -1,8 +1,7 @@
 // Where the frames of a sample live, and their conversion between formats.
-#include <emmintrin.h>
-
 #include <algorithm>
 
+#include "dsp/SoundProcs.h"
 #include "sample/WAV.h"
 
 static constexpr int BlockFrames = 65536;
@@ -79,32 +78,6 @@ float TWAVSample::GetMappedSample(TWAVMapView& view, int frame, int channel) con
 
 // ---- Conversion
 
-// Limits to -1..1 and rounds to the nearest integer.
-static void FloatsToInt16(const float* source, int16_t* dest, int count, float gain) {
-    const __m128 scale = _mm_set1_ps(gain), one = _mm_set1_ps(1), minusOne = _mm_set1_ps(-1);
-    const __m128 full = _mm_set1_ps(32767);
-    const auto convert = [&](__m128 value) {
-        return _mm_cvtps_epi32(_mm_mul_ps(_mm_max_ps(_mm_min_ps(_mm_mul_ps(value, scale), one), minusOne), full));
-    };
-    int i = 0;
-    for (; i + 8 <= count; i += 8) {
-        const __m128i low = convert(_mm_loadu_ps(source + i)), high = convert(_mm_loadu_ps(source + i + 4));
-        _mm_storeu_si128(reinterpret_cast<__m128i*>(dest + i), _mm_packs_epi32(low, high));
-    }
-    for (; i < count; ++i) dest[i] = int16_t(_mm_cvtsi128_si32(convert(_mm_set_ss(source[i]))));
-}
-
-static void Int16ToFloats(const int16_t* source, float* dest, int count) {
-    for (int i = 0; i < count; ++i) dest[i] = float(source[i]) * (1.0f / 32768);
-}
-
-static void ChangeChannels(const float* source, float* dest, int count, int sourceChannels) {
-    if (sourceChannels == 2)
-        for (int i = 0; i < count; ++i) dest[i] = (source[2 * i] + source[2 * i + 1]) * 0.5f;
-    else
-        for (int i = 0; i < count; ++i) dest[2 * i] = dest[2 * i + 1] = source[i];
-}
-
 void ConvertSampleBuffer(const void* source, void* dest, int count, int sourceChannels, int destChannels,
                          int sourceFormat, int destFormat, bool normalize) {
     if (count < 1) return;
@@ -112,40 +85,44 @@ void ConvertSampleBuffer(const void* source, void* dest, int count, int sourceCh
         std::memcpy(dest, source, size_t(count) * size_t(sourceChannels * BytesPerFormat(sourceFormat)));
         return;
     }
-    // Blocks that stay in the cache on their way through the up to three steps.
+    // Blocks that stay in the cache on their way through the steps.
     constexpr int Block = 2048;
-    float own[2 * Block], changed[2 * Block];
-    const auto asFloats = [&](int first, int n) -> const float* {
-        const float* frames = own;
-        if (sourceFormat == sfInt16)
-            Int16ToFloats(static_cast<const int16_t*>(source) + int64_t(first) * sourceChannels, own,
-                          n * sourceChannels);
-        else
-            frames = static_cast<const float*>(source) + int64_t(first) * sourceChannels;
-        if (sourceChannels == destChannels) return frames;
-        ChangeChannels(frames, changed, n, sourceChannels);
-        return changed;
-    };
+    float asFloats[2 * Block], result[2 * Block];
     const auto forEachBlock = [&](auto&& use) {
         for (int first = 0; first < count; first += Block) {
             const int n = std::min(Block, count - first);
-            use(asFloats(first, n), int64_t(first) * destChannels, n * destChannels);
+            const int64_t at = int64_t(first) * sourceChannels;
+            const float* frames = static_cast<const float*>(source) + at;
+            if (sourceFormat == sfInt16) {
+                Int16ToFloatBlock(static_cast<const int16_t*>(source) + at, asFloats, n * sourceChannels, 1.0f / 32768);
+                frames = asFloats;
+            }
+            if (sourceChannels > destChannels)
+                StereoToMonoScaled(frames, result, n, 0.5f);
+            else
+                std::memcpy(result, frames, size_t(n * sourceChannels) * sizeof(float));
+            if (sourceChannels < destChannels) MonoToStereoInPlace(result, n);
+            use(result, int64_t(first) * destChannels, n * destChannels);
         }
     };
 
     if (destFormat != sfInt16) {
-        forEachBlock([&](const float* values, int64_t at, int n) {
+        forEachBlock([&](float* values, int64_t at, int n) {
             std::memcpy(static_cast<float*>(dest) + at, values, size_t(n) * sizeof(float));
         });
         return;
     }
     float peak = 1;
     if (normalize)
-        forEachBlock([&](const float* values, int64_t, int n) {
-            for (int i = 0; i < n; ++i) peak = std::max(peak, std::abs(values[i]));
+        forEachBlock([&](float* values, int64_t, int n) {
+            float blockPeak;
+            PeakAbs(values, n, blockPeak);
+            peak = std::max(peak, blockPeak);
         });
-    forEachBlock([&](const float* values, int64_t at, int n) {
-        FloatsToInt16(values, static_cast<int16_t*>(dest) + at, n, 1 / peak);
+    forEachBlock([&](float* values, int64_t at, int n) {
+        if (peak > 1) CopyScaled(values, values, n, 1 / peak);
+        ClipAbsBlock(values, n, 1);
+        FloatToInt16Block(values, static_cast<int16_t*>(dest) + at, n, 32767);
     });
 }
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <mutex>
 
+#include "core/SysTools.h"
 #include "vcl/SyncObjs.h"
 
 class TWAVStreamingThread : public TThread {
@@ -16,6 +17,8 @@ public:
 
 protected:
     void Execute() override {
+        ResetFPUState();
+        ResetSSEState();
         while (!Terminated())
             if (!ReadOneWindow()) Wake.WaitFor(100);
     }
