@@ -158,7 +158,10 @@ public:
 
     // -- Storage
     bool Allocate(int64_t length, bool clear);  // False: no memory, the sample is empty
-    void SetLength(int newLength);              // deletes frames from the end or appends silence
+    void SetLength(int newLength) {             // deletes frames from the end or appends silence
+        if (newLength < Length) DeleteFrames(newLength, Length - 1, false);
+        if (newLength > Length) InsertSilence(Length, newLength - 1);
+    }
     void AttachData(TFrameBuffer buffer, int length);
     void DetachData();
     void FreeData(bool resetLength);

@@ -2,6 +2,7 @@
 #include <windows.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "core/ClipboardTools.h"
 #include "sample/WAVChunks.h"
@@ -33,7 +34,7 @@ int TParseWAV::Parse(TBytes image) {
 
 void TParseWAV::Walk(size_t pos, size_t end, int depth) {
     constexpr int MaxDepth = 8;
-    while (pos + 8 < end && DataResult == wrOk) {
+    while (pos + 8 <= end && DataResult == wrOk) {
         const uint32_t id = UInt32At(Image, pos);
         const int32_t givenSize = int32_t(UInt32At(Image, pos + 4));
         pos += 8;

@@ -79,9 +79,10 @@ void TParseWAV::ReadData(TBytes chunk) {
 bool TParseWAV::KeepDataMapped(TBytes chunk) {
     const int64_t length = int64_t(chunk.size()) >> Sample.FrameShift;
     if (MapLongFiles && Sample.FramesToMs(double(length)) >= 30000) Sample.KeepMapped = true;
-    if (!Sample.KeepMapped || !Mapping || length == 0 || int64_t(chunk.size()) > MaxSampleBytes) return false;
+    const int64_t offset = chunk.data() - Image.data();
+    if (!Sample.KeepMapped || !Mapping || length == 0 || offset % Sample.BytesPerSample() != 0) return false;
     Sample.Mapping = Mapping;
-    Sample.DataOffset = chunk.data() - Image.data();
+    Sample.DataOffset = offset;
     Sample.Length = int(length);
     DataResult = wrOk;
     return true;

@@ -1,0 +1,43 @@
+#include "sample/WAV_Streaming.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "core/FileTools.h"
+#include "sample/WAVFiles.h"
+
+TEST(Streaming, OneThreadRunsWhileMappedSamplesExist) {
+    const String name = GetTempFolder() + L"halvorin_stream.wav";
+    TWAVSample(2, sfInt16, 500000, true).SaveToFile(name);
+    const auto useOne = [&] {
+        for (int i = 0; i < 10; ++i) {
+            TWAVSample sample;
+            sample.KeepMapped = true;
+            ASSERT_EQ(LoadWAVFile(sample, name), wrOk);
+            sample.Streamer->SetPlayPos(i * 100000);  // also beyond the end
+            TWAVSample copy(sample, true);
+            EXPECT_TRUE(IsWAVStreamingThreadRunning());
+        }
+    };
+    std::thread other(useOne);
+    useOne();
+    other.join();
+    EXPECT_FALSE(IsWAVStreamingThreadRunning());
+    DeleteFileIfThere(name);
+}
+
+TEST(Streaming, WindowsWalkForwardToTheEndOfTheSpan) {
+    const String name = GetTempFolder() + L"halvorin_ahead.wav";
+    TWAVSample(2, sfInt16, 100000, true).SaveToFile(name);
+    TWAVSample sample;
+    sample.KeepMapped = true;
+    ASSERT_EQ(LoadWAVFile(sample, name), wrOk);
+    TWAVMapView view;
+    int windows = 0;
+    while (view.ReadAhead(sample, 0, 441000) && windows < 100) ++windows;
+    EXPECT_EQ(windows, 7);  // 400044 bytes in granules of 65536
+    EXPECT_FALSE(view.ReadAhead(sample, 0, 441000));
+    sample.Reset(true);
+    DeleteFileIfThere(name);
+}
