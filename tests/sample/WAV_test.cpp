@@ -82,3 +82,12 @@ TEST(Sample, RecordingGrowsWithoutCopyingEveryTime) {
     EXPECT_LT(moves, 30);
     EXPECT_EQ(buffer.Get()[499999], uint8_t(500));
 }
+
+TEST(Sample, DescribesItself) {
+    TWAVSample sample;
+    EXPECT_EQ(sample.GetDescription(0), L"44100Hz, 16Bit int stereo, 0:000");
+    sample.Allocate(66150, true);
+    sample.FileName = L"C:\\Sounds\\Kick.wav";
+    EXPECT_EQ(sample.GetDescription(0), L"Kick 44100Hz, 16Bit int stereo, 1:500");
+    EXPECT_EQ(sample.GetDescription(1), L"44100Hz, 16Bit int stereo, 1:500");
+}
