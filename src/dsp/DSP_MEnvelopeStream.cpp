@@ -1,0 +1,178 @@
+// The stream record, little-endian: kind, version, point count, points, settings, and what the class adds. It has no
+// length of its own, so reading takes exactly the bytes that were written.
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "dsp/DSP_MEnvelope.h"
+
+// 0 and 1 hold single times and values (but double times in volume maps); 0 has no shapes.
+constexpr int CurrentVersion = 3;
+constexpr int VolumeMapKind = 6;
+
+struct TCustomMEnvelope::TRecord {
+    TMEnvPoints Points;
+    uint8_t SettingsFlags;
+    int Enabled, AttackEnd, LoopStart, LoopEnd;
+};
+
+namespace {
+
+// Takes values off the front of a block of bytes that is known to hold them.
+struct TReader {
+    const uint8_t* Next;
+
+    template <class T>
+    T Take() {
+        T value;
+        std::memcpy(&value, Next, sizeof value);
+        Next += sizeof value;
+        return value;
+    }
+};
+
+// Reads as a default what no curve can hold, so that nothing odd gets into the audio.
+class TPointFormat {
+public:
+    TPointFormat(int version, int kind, double defaultValue)
+        : DoubleTime(version >= 2 || kind == VolumeMapKind),
+          DoubleValue(version >= 2),
+          HasShape(version >= 1),
+          DefaultValue(float(defaultValue)) {}
+
+    size_t Size() const { return (DoubleTime ? 8 : 4) + (DoubleValue ? 8 : 4) + 4 + (HasShape ? 4 : 0); }
+
+    TMEnvPoint Take(TReader& reader) const {
+        TMEnvPoint point;
+        const double delta = DoubleTime ? reader.Take<double>() : reader.Take<float>();
+        point.Delta = std::isfinite(delta) ? std::clamp(delta, 0.0, TCustomMEnvelope::NoFixedLength) : 0;
+        point.Value = DoubleValue ? float(reader.Take<double>()) : reader.Take<float>();
+        if (!std::isfinite(point.Value)) point.Value = DefaultValue;
+        const float tension = reader.Take<float>();
+        point.Tension = std::isfinite(tension) ? std::clamp(tension, -1.0f, 1.0f) : 0;
+        if (HasShape) {
+            point.Shape = reader.Take<uint8_t>();
+            point.StepMark = reader.Take<uint8_t>();
+            point.Reserved = reader.Take<uint8_t>();
+            reader.Take<int8_t>();  // the sign follows from the tension
+            if (point.Shape > esDoubleCurve3) {
+                point.Shape = esSingleCurve;
+                point.Tension = 0;
+            }
+        }
+        return point;
+    }
+
+private:
+    bool DoubleTime, DoubleValue, HasShape;
+    float DefaultValue;
+};
+
+// Memory grows only with bytes that are really there, whatever the count says.
+TMEnvPoints ReadPoints(TStream& stream, const TPointFormat& format, int count) {
+    constexpr int pointsAtATime = 4096;
+    TMEnvPoints points;
+    std::vector<uint8_t> bytes;
+    while (count > 0) {
+        const int part = std::min(count, pointsAtATime);
+        bytes.resize(part * format.Size());
+        stream.ReadBuffer(bytes.data(), bytes.size());
+        TReader reader{bytes.data()};
+        for (int i = 0; i < part; ++i) points.push_back(format.Take(reader));
+        count -= part;
+    }
+    return points;
+}
+
+}  // namespace
+
+int TCustomMEnvelope::ExtraSize(int) const {
+    return 0;
+}
+void TCustomMEnvelope::WriteExtra(TStream&) const {}
+void TCustomMEnvelope::TakeExtra(std::span<const uint8_t>) {}
+
+void TCustomMEnvelope::WriteRecord(TStream& stream) const {
+    // Collected first: the stream may be the host's, where every call counts.
+    TMemoryStream record;
+    record.WriteValue(KindId);
+    record.WriteValue(CurrentVersion);
+    record.WriteValue(Count());
+    for (const TMEnvPoint& point : Points) {
+        record.WriteValue(point.Delta);
+        record.WriteValue(double(point.Value));
+        record.WriteValue(point.Tension);
+        record.WriteValue(point.Shape);
+        record.WriteValue(point.StepMark);
+        record.WriteValue(point.Reserved);
+        record.WriteValue(point.Sign);
+    }
+    record.WriteValue(int32_t(SettingsFlags));
+    for (int value : {Enabled, AttackEnd, LoopStart, LoopEnd}) record.WriteValue(value);
+    WriteExtra(record);
+    stream.WriteBuffer(record.Memory(), size_t(record.GetSize()));
+}
+
+bool TCustomMEnvelope::ReadRecord(TStream& stream) {
+    if (stream.ReadValue<int32_t>() != KindId) return false;
+    const int version = stream.ReadValue<int32_t>();
+    if (version < 0 || version > CurrentVersion) return false;
+    const int count = stream.ReadValue<int32_t>();
+    if (count < 0) throw EStreamError(L"The envelope is damaged");
+
+    TRecord record;
+    record.Points = ReadPoints(stream, TPointFormat(version, KindId, DefaultValue()), count);
+    uint8_t settings[20];
+    stream.ReadBuffer(settings, sizeof settings);
+    TReader reader{settings};
+    record.SettingsFlags = uint8_t(reader.Take<int32_t>());
+    record.Enabled = reader.Take<int32_t>();
+    for (int* marker : {&record.AttackEnd, &record.LoopStart, &record.LoopEnd}) {
+        *marker = reader.Take<int32_t>();
+        if (*marker < 0 || *marker >= count) *marker = -1;
+    }
+    std::vector<uint8_t> extra(ExtraSize(version));
+    if (!extra.empty()) stream.ReadBuffer(extra.data(), extra.size());
+
+    // The record is whole: take it over.
+    Points = std::move(record.Points);
+    SettingsFlags = record.SettingsFlags;
+    Enabled = record.Enabled;
+    AttackEnd = record.AttackEnd;
+    LoopStart = record.LoopStart;
+    LoopEnd = record.LoopEnd;
+    if (!(Flags & efStepMarks))
+        for (TMEnvPoint& point : Points) point.StepMark = 0;
+    if (!(Flags & efLoops)) ClearMarkers();
+    if (!(Flags & efAttackEnd)) AttackEnd = -1;
+    if (Points.empty()) AddPoint(0, float(DefaultValue()), 0);
+    TakeExtra(extra);
+    FitToLength();
+    return true;
+}
+
+bool TCustomMEnvelope::StreamData(TStream& stream, bool saving) {
+    if (!saving) return ReadRecord(stream);
+    WriteRecord(stream);
+    return true;
+}
+
+bool TCustomMEnvelope::StreamFile(const String& fileName, bool saving) try {
+    if (!saving) {
+        TFileStream file(fileName, fmOpenRead | fmShareDenyWrite);
+        return StreamData(file, false);
+    }
+    TSafeFileStream file(fileName);
+    StreamData(file, true);
+    file.Commit();
+    return true;
+} catch (const std::exception&) {
+    return false;
+}
+
+void TCustomMEnvelope::Assign(TCustomMEnvelope& source) {
+    TMemoryStream stream;
+    source.StreamData(stream, true);
+    stream.SetPosition(0);
+    StreamData(stream, false);
+}
