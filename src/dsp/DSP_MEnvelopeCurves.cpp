@@ -73,8 +73,7 @@ void PrepareCurve(TMEnvPoint& point) {
         case esSingleCurve3:
         case esDoubleCurve3: {
             const double rest = 1 - std::max(0.9 * amount, 1.0 / 65536);
-            point.CoefA = float(1 - rest * rest * rest);
-            point.CoefB = 1 - point.CoefA;
+            point.CoefB = float(rest * rest * rest);
             break;
         }
         default:

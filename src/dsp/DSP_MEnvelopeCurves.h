@@ -25,11 +25,10 @@ inline double RoundEven(double x) {
 inline double Exp(double x) {
     const int power = _mm_cvtsd_si32(_mm_set_sd(x * 1.4426950408889634));
     const double r = x - power * 0.6931471805599453;
-    double sum = 1.0 / 3628800;
-    for (double coefficient :
-         {1.0 / 362880, 1.0 / 40320, 1.0 / 5040, 1.0 / 720, 1.0 / 120, 1.0 / 24, 1.0 / 6, 0.5, 1.0, 1.0})
-        sum = sum * r + coefficient;
-    return sum * std::bit_cast<double>(uint64_t(1023 + power) << 52);
+    const double s = r * r;
+    const double even = 1 + s * (1.0 / 2 + s * (1.0 / 24 + s * (1.0 / 720 + s * (1.0 / 40320 + s * (1.0 / 3628800)))));
+    const double odd = 1 + s * (1.0 / 6 + s * (1.0 / 120 + s * (1.0 / 5040 + s * (1.0 / 362880))));
+    return (even + r * odd) * std::bit_cast<double>(uint64_t(1023 + power) << 52);
 }
 
 // The curve F twice at half size, the second time turned around.
@@ -103,7 +102,7 @@ auto VisitCurve(const TMEnvPoint& point, Visitor visit) {
             });
         case esSingleCurve3:
         case esDoubleCurve3:
-            return bend([a, b](double x) { return b * x / (1 - a * x); }, point.Shape == esDoubleCurve3);
+            return bend([b](double x) { return b * x / (1 - x + b * x); }, point.Shape == esDoubleCurve3);
         default:
             return visit([](double x) { return x; });
     }
