@@ -1,16 +1,25 @@
 // The FIR filter with a delay line.
+#include <emmintrin.h>
+
 #include <algorithm>
 #include <memory>
 #include <new>
 #include <vector>
 
+#include "fir_loop.h"
 #include "loops.h"
+
+static void FilterChunkSSE2(const Ipp32f* input, const Ipp32f* taps, int tapsLen, Ipp32f* out, int len) {
+    FilterChunk<__m128>(input, taps, tapsLen, out, len);
+}
 
 // The inputs that the taps still reach lie in front of the chunk being filtered, oldest first.
 struct FIRState_32f {
     static constexpr int chunk = 1024;
     std::vector<Ipp32f> taps;
     std::vector<Ipp32f> input;
+    FirLoop* filter =
+        __builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma") ? FilterChunkAVX2 : FilterChunkSSE2;
 
     explicit FIRState_32f(int tapsLen) : taps(tapsLen), input(tapsLen + chunk) {}
     Ipp32f* Current() { return input.data() + taps.size(); }
@@ -57,11 +66,7 @@ IppStatus ippsFIR_32f(const Ipp32f* src, Ipp32f* dst, int len, IppsFIRState_32f*
         const int count = std::min(len, FIRState_32f::chunk);
         Ipp32f* const input = state->Current();
         std::copy_n(src, count, input);
-        for (int n = 0; n < count; ++n) {
-            Ipp32f sum = 0;
-            for (int k = 0; k < taps; ++k) sum += state->taps[k] * input[n - k];
-            dst[n] = sum;
-        }
+        state->filter(input, state->taps.data(), taps, dst, count);
         std::copy_n(input + count - taps, taps, state->input.data());
         src += count;
         dst += count;
