@@ -172,6 +172,7 @@ public:
     void SmoothEnvelope(bool useImpulse, double attack, double attackShare, double release, double releaseShare,
                         double shift, std::span<const float> impulse, float tolerance);
     // Follows the level of a mono signal. Tempo is in beats per minute, 0 when unknown.
+    static constexpr int MostLevelFrames = 4194304;  // what follows is left out
     enum TLevelOptions { loKeepBelowFull = 1, loBipolar = 2, loSmooth = 4 };
     void FromSampleEnvelope(std::span<const float> mono, double sampleRate, double tempo, double attackMs,
                             double releaseMs, int options);

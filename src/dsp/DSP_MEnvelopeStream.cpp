@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "core/WinTools.h"
 #include "dsp/DSP_MEnvelope.h"
 
 // 0 and 1 hold single times and values (but double times in volume maps); 0 has no shapes.
@@ -155,6 +156,11 @@ bool TCustomMEnvelope::StreamData(TStream& stream, bool saving) {
     if (!saving) return ReadRecord(stream);
     WriteRecord(stream);
     return true;
+}
+
+bool TCustomMEnvelope::StreamIStream(IStream* source, bool saving) {
+    TIStreamToStream stream(source);
+    return StreamData(stream, saving);
 }
 
 bool TCustomMEnvelope::StreamFile(const String& fileName, bool saving) try {

@@ -223,8 +223,7 @@ void TCustomMEnvelope::SmoothEnvelope(bool useImpulse, double attack, double att
 void TCustomMEnvelope::FromSampleEnvelope(std::span<const float> mono, double sampleRate, double tempo, double attackMs,
                                           double releaseMs, int options) {
     if (mono.empty()) return;
-    constexpr size_t mostFrames = 4194304;
-    mono = mono.first(std::min(mono.size(), mostFrames));
+    mono = mono.first(std::min(mono.size(), size_t(MostLevelFrames)));
     Clear();
     ClearPoints();
     ReportProgressText(this, L"Computing envelope...", 0, 0);

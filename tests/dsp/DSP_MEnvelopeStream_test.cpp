@@ -1,6 +1,6 @@
 // The stream record: what projects and curve files hold.
 #include <gtest/gtest.h>
-#include <windows.h>
+#include <objbase.h>
 
 #include <cmath>
 #include <cstring>
@@ -219,4 +219,19 @@ TEST(MEnvelopeStream, AFailedSaveOrLoadIsToldAndLosesNothing) {
     EXPECT_FALSE(copy->StreamFile(name, false));
     EXPECT_TRUE(Same(*envelope, *copy));
     DeleteFileIfThere(name);
+}
+
+TEST(MEnvelopeStream, TheHostsStreamCarriesRecordsOneAfterTheOther) {
+    IStream* stream;
+    ASSERT_EQ(CreateStreamOnHGlobal(nullptr, TRUE, &stream), S_OK);
+    const auto first = MakeEnvelope(), second = MakeEnvelope(), copy = CreateEnvelope<TMEnvelope>();
+    second->InvertValues();
+    first->StreamIStream(stream, true);
+    second->StreamIStream(stream, true);
+    stream->Seek({}, STREAM_SEEK_SET, nullptr);
+    EXPECT_TRUE(copy->StreamIStream(stream, false));
+    EXPECT_TRUE(Same(*copy, *first));
+    EXPECT_TRUE(copy->StreamIStream(stream, false));
+    EXPECT_TRUE(Same(*copy, *second));
+    stream->Release();
 }
