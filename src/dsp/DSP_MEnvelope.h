@@ -324,5 +324,4 @@ protected:
 
 private:
     void BuildTable();
-    void SetFlatLine(float value);
 };

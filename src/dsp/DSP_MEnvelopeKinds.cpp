@@ -153,15 +153,11 @@ TMMap::TMMap() {
 void TMMap::Clear() {
     SettingsFlags = 0;
     Enabled = -1;
-    SetFlatLine(float(DefaultValue()));
+    SetConstant(float(DefaultValue()));
     if (!DefaultPoints.empty()) Points = DefaultPoints;
 }
 
 void TMMap::SetConstant(float value) {
-    SetFlatLine(value);
-}
-
-void TMMap::SetFlatLine(float value) {
     ClearMarkers();
     ClearPoints();
     AddPoint(0, value, 0);
