@@ -1,156 +1,179 @@
-// The real FFT.
-#include <algorithm>
+// The real FFT: sizes, specifications and layouts around the transform of real_fft.h.
 #include <cmath>
+#include <cstdint>
 #include <memory>
 #include <new>
 #include <numbers>
 
+#include "fft_plan.h"
 #include "loops.h"
+#include "processor.h"
+
+FftRoots::FftRoots(int order, Root* memory)
+    : fineBits(order / 2), mask((size_t(1) << fineBits) - 1), fine(memory), coarse(memory + mask + 1) {
+    const auto fill = [](Root* table, int count, double step) {
+        for (int k = 0; k < count; ++k) table[k] = {std::cos(step * k), -std::sin(step * k)};
+    };
+    fill(fine, 1 << fineBits, std::ldexp(2 * std::numbers::pi, -order));
+    fill(coarse, 1 << (order - fineBits), std::ldexp(2 * std::numbers::pi, fineBits - order));
+}
+
+namespace {
+
+constexpr size_t alignment = 64;
 
 template <class T>
-struct FFTSpec {
-    static constexpr int magic = 0x54464652;
-    int mark, order;
-    T forwardScale, inverseScale;
-    T* Roots() { return reinterpret_cast<T*>(reinterpret_cast<char*>(this) + 64); }
-    const T* Roots() const { return const_cast<FFTSpec*>(this)->Roots(); }
-};
-struct FFTSpec_32f : FFTSpec<float> {};
-struct FFTSpec_64f : FFTSpec<double> {};
+T* Align(void* memory) {
+    return reinterpret_cast<T*>((reinterpret_cast<uintptr_t>(memory) + alignment - 1) & ~uintptr_t(alignment - 1));
+}
 
-enum class Layout { Pack, CCS, Perm };
-
-template <class T>
-static void Transform(T* data, int size, const T* roots, int order, bool inverse) {
-    for (int i = 1, j = 0; i < size; ++i) {
-        int bit = size >> 1;
-        for (; j & bit; bit >>= 1) j ^= bit;
-        j ^= bit;
-        if (i < j) {
-            std::swap(data[2 * i], data[2 * j]);
-            std::swap(data[2 * i + 1], data[2 * j + 1]);
-        }
-    }
-    for (int half = 1; half < size; half *= 2)
-        for (int k = 0; k < half; ++k) {
-            const size_t root = size_t(k) * ((size_t(1) << order) / (2 * half));
-            const T c = roots[2 * root], s = inverse ? -roots[2 * root + 1] : roots[2 * root + 1];
-            for (int i = k; i < size; i += 2 * half) {
-                T *a = data + 2 * i, *b = a + 2 * half;
-                const T re = b[0] * c - b[1] * s, im = b[0] * s + b[1] * c;
-                b[0] = a[0] - re, b[1] = a[1] - im;
-                a[0] += re, a[1] += im;
-            }
-        }
+const FftCode<float>& Code(float) {
+    return HasAvx2() ? fftAvx2_32f : fftSse2_32f;
+}
+const FftCode<double>& Code(double) {
+    return HasAvx2() ? fftAvx2_64f : fftSse2_64f;
 }
 
 template <class T>
-static IppStatus GetSize(int order, int flag, int* specSize, int* initSize, int* workSize) {
-    if (!specSize || !initSize || !workSize) return ippStsNullPtrErr;
+struct alignas(alignment) Spec {
+    static constexpr int mark = 0x5446464b;
+
+    int valid;  // equal to mark
+    FftPlan<T> plan;
+
+    T* Factors() { return reinterpret_cast<T*>(this + 1); }
+};
+
+template <class T>
+IppStatus Prepare(int order, int flag, FftPlan<T>& plan) {
     if (order < 1 || order > 24) return ippStsFftOrderErr;
-    if (flag != 1 && flag != 2 && flag != 4 && flag != 8) return ippStsFftFlagErr;
-    *specSize = 128 + int(sizeof(T) << order);
-    *initSize = 0;
-    *workSize = 64 + int(sizeof(T) << order);
+    const T n = T(1 << order), one = 1;
+    plan.half = size_t(1) << (order - 1);
+    switch (flag) {
+        case IPP_FFT_DIV_FWD_BY_N:
+            plan.forwardScale = 1 / n, plan.inverseScale = 1;
+            break;
+        case IPP_FFT_DIV_INV_BY_N:
+            plan.forwardScale = 1, plan.inverseScale = 1 / n;
+            break;
+        case IPP_FFT_DIV_BY_SQRTN:
+            plan.forwardScale = plan.inverseScale = one / std::sqrt(n);
+            break;
+        case IPP_FFT_NODIV_BY_ANY:
+            plan.forwardScale = plan.inverseScale = 1;
+            break;
+        default:
+            return ippStsFftFlagErr;
+    }
+    Code(T()).arrange(plan);
     return ippStsNoErr;
 }
 
 template <class T>
-static T* Align(void* memory) {
-    return reinterpret_cast<T*>((reinterpret_cast<uintptr_t>(memory) + 63) & ~uintptr_t(63));
+IppStatus GetSize(int order, int flag, int* specSize, int* initSize, int* workSize) {
+    if (!specSize || !initSize || !workSize) return ippStsNullPtrErr;
+    FftPlan<T> plan;
+    if (const IppStatus status = Prepare(order, flag, plan)) return status;
+    *specSize = int(alignment + sizeof(Spec<T>) + plan.factorCount * sizeof(T));
+    *initSize = int(alignment + FftRoots::Size(order) * sizeof(FftRoots::Root));
+    *workSize = int(alignment + plan.WorkCount() * sizeof(T));
+    return ippStsNoErr;
 }
 
-template <class T, class Spec>
-static IppStatus Init(Spec** spec, int order, int flag, Ipp8u* memory) {
-    int size;
-    if (!spec || !memory) return ippStsNullPtrErr;
-    if (const IppStatus status = GetSize<T>(order, flag, &size, &size, &size)) return status;
-    Spec* made = Align<Spec>(memory);
-    const double n = std::ldexp(1.0, order);
-    made->mark = Spec::magic;
-    made->order = order;
-    made->forwardScale = T(flag == 1 ? 1 / n : flag == 4 ? 1 / std::sqrt(n) : 1);
-    made->inverseScale = T(flag == 2 ? 1 / n : flag == 4 ? 1 / std::sqrt(n) : 1);
-    for (int k = 0; k < 1 << (order - 1); ++k) {
-        made->Roots()[2 * k] = T(std::cos(2 * std::numbers::pi * k / n));
-        made->Roots()[2 * k + 1] = T(-std::sin(2 * std::numbers::pi * k / n));
-    }
+template <class T>
+IppStatus Init(Spec<T>** spec, int order, int flag, Ipp8u* specMemory, Ipp8u* initBuffer) {
+    if (!spec || !specMemory || !initBuffer) return ippStsNullPtrErr;
+    FftPlan<T> plan;
+    if (const IppStatus status = Prepare(order, flag, plan)) return status;
+    Spec<T>* made = new (Align<void>(specMemory)) Spec<T>{Spec<T>::mark, plan};
+    made->plan.factors = made->Factors();
+    Code(T()).fill(plan, made->Factors(), FftRoots(order, Align<FftRoots::Root>(initBuffer)));
     *spec = made;
     return ippStsNoErr;
 }
 
-template <class T, class Spec>
-static IppStatus Forward(const T* src, T* dst, const Spec* spec, Ipp8u* work, Layout layout) {
-    if (!src || !dst || !spec) return ippStsNullPtrErr;
-    if (spec->mark != Spec::magic) return ippStsContextMatchErr;
-    const int n = 1 << spec->order, half = n / 2;
-    std::unique_ptr<T[]> own;
-    T* z = work ? Align<T>(work) : (own.reset(new (std::nothrow) T[n]), own.get());
-    if (!z) return ippStsMemAllocErr;
-    std::copy_n(src, n, z);
-    Transform(z, half, spec->Roots(), spec->order, false);
-    const T scale = spec->forwardScale;
-    T* bins = layout == Layout::Pack ? dst - 1 : dst;
-    for (int k = 1; k < half; ++k) {
-        const T *a = z + 2 * k, *b = z + 2 * (half - k), *w = spec->Roots() + 2 * k;
-        const T er = (a[0] + b[0]) / 2, ei = (a[1] - b[1]) / 2, dr = (a[1] + b[1]) / 2, di = (b[0] - a[0]) / 2;
-        bins[2 * k] = scale * (er + dr * w[0] - di * w[1]);
-        bins[2 * k + 1] = scale * (ei + dr * w[1] + di * w[0]);
+// The caller's work buffer, or one for this call.
+template <class T>
+class Work {
+public:
+    Work(const FftPlan<T>& plan, Ipp8u* buffer) {
+        if (!buffer) own.reset(buffer = new (std::nothrow) Ipp8u[alignment + plan.WorkCount() * sizeof(T)]);
+        memory = buffer ? Align<T>(buffer) : nullptr;
     }
-    const T dc = scale * (z[0] + z[1]), nyquist = scale * (z[0] - z[1]);
-    dst[0] = dc;
-    if (layout == Layout::Pack) dst[n - 1] = nyquist;
-    if (layout == Layout::Perm) dst[1] = nyquist;
-    if (layout == Layout::CCS) dst[1] = 0, dst[n] = nyquist, dst[n + 1] = 0;
+    T* memory;
+
+private:
+    std::unique_ptr<Ipp8u[]> own;
+};
+
+enum class Layout { Pack, CCS, Perm };
+
+// Calls transform(bins, first, last, work) with the places that the layout has in a spectrum.
+template <class T, class Spectrum, class Transform>
+IppStatus Run(const void* signal, Spectrum* spectrum, const Spec<T>* spec, Ipp8u* buffer, Layout layout,
+              Transform transform) {
+    if (!signal || !spectrum || !spec) return ippStsNullPtrErr;
+    if (spec->valid != spec->mark) return ippStsContextMatchErr;
+    const Work<T> work(spec->plan, buffer);
+    if (!work.memory) return ippStsMemAllocErr;
+    const size_t n = 2 * spec->plan.half;
+    switch (layout) {
+        case Layout::Pack:
+            transform(spectrum - 1, spectrum[0], spectrum[n - 1], work.memory);
+            break;
+        case Layout::CCS:
+            transform(spectrum, spectrum[0], spectrum[n], work.memory);
+            break;
+        case Layout::Perm:
+            transform(spectrum, spectrum[0], spectrum[1], work.memory);
+            break;
+    }
     return ippStsNoErr;
 }
 
-template <class T, class Spec>
-static IppStatus Inverse(const T* src, T* dst, const Spec* spec, Ipp8u* work, Layout layout) {
-    if (!src || !dst || !spec) return ippStsNullPtrErr;
-    if (spec->mark != Spec::magic) return ippStsContextMatchErr;
-    const int n = 1 << spec->order, half = n / 2;
-    std::unique_ptr<T[]> own;
-    T* z = work ? Align<T>(work) : (own.reset(new (std::nothrow) T[n]), own.get());
-    if (!z) return ippStsMemAllocErr;
-    const T scale = spec->inverseScale;
-    const T* bins = layout == Layout::Pack ? src - 1 : src;
-    const T dc = src[0], nyquist = src[layout == Layout::Pack ? n - 1 : layout == Layout::Perm ? 1 : n];
-    z[0] = scale * (dc + nyquist);
-    z[1] = scale * (dc - nyquist);
-    for (int k = 1; k < half; ++k) {
-        const T *a = bins + 2 * k, *b = bins + 2 * (half - k), *w = spec->Roots() + 2 * k;
-        const T er = a[0] + b[0], ei = a[1] - b[1], or_ = a[0] - b[0], oi = a[1] + b[1];
-        z[2 * k] = scale * (er - (or_ * -w[1] + oi * w[0]));
-        z[2 * k + 1] = scale * (ei + (or_ * w[0] - oi * -w[1]));
-    }
-    Transform(z, half, spec->Roots(), spec->order, true);
-    std::copy_n(z, n, dst);
-    return ippStsNoErr;
+template <class T>
+IppStatus Forward(const T* src, T* dst, const Spec<T>* spec, Ipp8u* buffer, Layout layout) {
+    const IppStatus status = Run(src, dst, spec, buffer, layout, [&](T* bins, T& first, T& last, T* work) {
+        Code(T()).forward(spec->plan, src, bins, first, last, work);
+    });
+    if (status == ippStsNoErr && layout == Layout::CCS) dst[1] = dst[2 * spec->plan.half + 1] = 0;
+    return status;
 }
+
+template <class T>
+IppStatus Inverse(const T* src, T* dst, const Spec<T>* spec, Ipp8u* buffer, Layout layout) {
+    return Run(dst, src, spec, buffer, layout, [&](const T* bins, T first, T last, T* work) {
+        Code(T()).inverse(spec->plan, bins, first, last, dst, work);
+    });
+}
+
+}  // namespace
+
+struct FFTSpec_32f : Spec<float> {};
+struct FFTSpec_64f : Spec<double> {};
 
 #define FFT_LAYOUT(layout, suffix, T)                                                                             \
     IppStatus ippsFFTFwd_RTo##layout##_##suffix(const T* src, T* dst, const IppsFFTSpec_R_##suffix* spec,         \
                                                 Ipp8u* work) {                                                    \
-        return Forward(src, dst, spec, work, Layout::layout);                                                     \
+        return Forward<T>(src, dst, spec, work, Layout::layout);                                                  \
     }                                                                                                             \
     IppStatus ippsFFTFwd_RTo##layout##_##suffix##_I(T* srcDst, const IppsFFTSpec_R_##suffix* spec, Ipp8u* work) { \
-        return Forward(srcDst, srcDst, spec, work, Layout::layout);                                               \
+        return Forward<T>(srcDst, srcDst, spec, work, Layout::layout);                                            \
     }                                                                                                             \
     IppStatus ippsFFTInv_##layout##ToR_##suffix(const T* src, T* dst, const IppsFFTSpec_R_##suffix* spec,         \
                                                 Ipp8u* work) {                                                    \
-        return Inverse(src, dst, spec, work, Layout::layout);                                                     \
+        return Inverse<T>(src, dst, spec, work, Layout::layout);                                                  \
     }                                                                                                             \
     IppStatus ippsFFTInv_##layout##ToR_##suffix##_I(T* srcDst, const IppsFFTSpec_R_##suffix* spec, Ipp8u* work) { \
-        return Inverse(srcDst, srcDst, spec, work, Layout::layout);                                               \
+        return Inverse<T>(srcDst, srcDst, spec, work, Layout::layout);                                            \
     }
 #define FFT(suffix, T)                                                                                            \
     IppStatus ippsFFTGetSize_R_##suffix(int order, int flag, IppHintAlgorithm, int* spec, int* init, int* work) { \
         return GetSize<T>(order, flag, spec, init, work);                                                         \
     }                                                                                                             \
     IppStatus ippsFFTInit_R_##suffix(IppsFFTSpec_R_##suffix** spec, int order, int flag, IppHintAlgorithm,        \
-                                     Ipp8u* memory, Ipp8u*) {                                                     \
-        return Init<T>(spec, order, flag, memory);                                                                \
+                                     Ipp8u* memory, Ipp8u* buffer) {                                              \
+        return Init<T>(reinterpret_cast<Spec<T>**>(spec), order, flag, memory, buffer);                           \
     }                                                                                                             \
     FFT_LAYOUT(Pack, suffix, T)                                                                                   \
     FFT_LAYOUT(CCS, suffix, T)                                                                                    \
