@@ -78,12 +78,14 @@ static int16_t ToInt16(float value) {
 }
 
 // Converts the first channels of each frame; a mono source feeds them all.
-template <class Dest>
-static void ConvertFrames(const uint8_t* source, Dest* dest, int64_t count, int sourceAlign, int destChannels,
-                          int valueSize, auto convert) {
+template <int DestChannels, class Dest>
+static void ConvertFrames(const uint8_t* source, Dest* dest, int64_t count, int sourceAlign, int valueSize,
+                          auto convert) {
     const int step = sourceAlign > valueSize ? valueSize : 0;
-    for (; count > 0; --count, source += sourceAlign)
-        for (int c = 0; c < destChannels; ++c) *dest++ = Dest(convert(source + c * step));
+    for (; count > 0; --count, source += sourceAlign, dest += DestChannels) {
+        dest[0] = Dest(convert(source));
+        if constexpr (DestChannels > 1) dest[1] = Dest(convert(source + step));
+    }
 }
 
 static int ConvertPlain(std::span<const uint8_t> source, TFrameBuffer& dest, const TWaveFormat& from, TPlain kind,
@@ -94,13 +96,21 @@ static int ConvertPlain(std::span<const uint8_t> source, TFrameBuffer& dest, con
     const int64_t size = count * channels * (toFloat ? 4 : 2);
     if (size > MaxSampleBytes || !dest.Resize(size_t(size))) return crNoMemory;
 
+    if (kind == (toFloat ? TPlain::Float32 : TPlain::Int16) && channels == from->Channels) {
+        std::memcpy(dest.Get(), source.data(), dest.Size());
+        return crOk;
+    }
+    const auto convertTo = [&](auto* values, int valueSize, auto convert) {
+        if (channels == 1)
+            ConvertFrames<1>(source.data(), values, count, align, valueSize, convert);
+        else
+            ConvertFrames<2>(source.data(), values, count, align, valueSize, convert);
+    };
     const auto convert = [&](int valueSize, auto toFloatValue, auto toInt) {
         if (toFloat)
-            ConvertFrames(source.data(), reinterpret_cast<float*>(dest.Get()), count, align, channels, valueSize,
-                          toFloatValue);
+            convertTo(reinterpret_cast<float*>(dest.Get()), valueSize, toFloatValue);
         else
-            ConvertFrames(source.data(), reinterpret_cast<int16_t*>(dest.Get()), count, align, channels, valueSize,
-                          toInt);
+            convertTo(reinterpret_cast<int16_t*>(dest.Get()), valueSize, toInt);
     };
     // Integers are read at the top of 32 bits; a 16-bit result drops what lies below.
     const auto convertInts = [&](int valueSize, auto read) {

@@ -107,12 +107,12 @@ void TParseWAV::ReadInstrument(TBytes chunk) {
     if (chunk.size() < 7) return;
     if (Sample.FineTune == 0) {
         Sample.FineTune = int8_t(chunk[1]);
-        Sample.RootNote = chunk[0];
+        Sample.RootNote = std::min<int>(chunk[0], 127);
     }
-    Sample.LowestKey = chunk[3];
-    Sample.HighestKey = chunk[4];
-    Sample.LowestVelocity = chunk[5];
-    Sample.HighestVelocity = chunk[6];
+    Sample.LowestKey = std::min<int>(chunk[3], 127);
+    Sample.HighestKey = std::min<int>(chunk[4], 127);
+    Sample.LowestVelocity = std::min<int>(chunk[5], 127);
+    Sample.HighestVelocity = std::min<int>(chunk[6], 127);
 }
 
 void TParseWAV::ReadAcid(TBytes chunk) {

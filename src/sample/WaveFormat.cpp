@@ -6,10 +6,13 @@
 
 static constexpr size_t ExtensibleSize = 40, SubFormatAt = 24;
 
-TWaveFormat::TWaveFormat(const void* record, size_t size) : Bytes(std::max(size, sizeof(TWaveFormatRecord))) {
-    if (size) std::memcpy(Bytes.data(), record, size);
-    (*this)->ExtraSize = uint16_t(std::min<size_t>((*this)->ExtraSize, Bytes.size() - sizeof(TWaveFormatRecord)));
-    Bytes.resize(sizeof(TWaveFormatRecord) + (*this)->ExtraSize);
+TWaveFormat::TWaveFormat(const void* record, size_t size) : TWaveFormat() {
+    constexpr size_t baseSize = sizeof(TWaveFormatRecord);
+    if (size) std::memcpy(Bytes.data(), record, std::min(size, baseSize));
+    const size_t extra = std::min<size_t>((*this)->ExtraSize, size - std::min(size, baseSize));
+    (*this)->ExtraSize = uint16_t(extra);
+    Bytes.resize(baseSize + extra);
+    if (extra) std::memcpy(&Bytes[baseSize], static_cast<const uint8_t*>(record) + baseSize, extra);
 }
 
 TWaveFormat TWaveFormat::Uncompressed(uint16_t tag, int channels, double rate, int bits) {

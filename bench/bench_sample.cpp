@@ -1,0 +1,61 @@
+// Samples in memory and as WAV images, beside a plain copy of as many bytes: ten minutes of stereo audio.
+#include <chrono>
+#include <cstdio>
+#include <cstring>
+#include <functional>
+#include <random>
+
+#include "sample/WAVFiles.h"
+
+static void Measure(const char* name, double megabytes, const std::function<void()>& run) {
+    double best = 1e9;
+    for (int round = 0; round < 5; ++round) {
+        const auto start = std::chrono::steady_clock::now();
+        run();
+        best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    }
+    std::printf("%-32s%8.1f ms", name, best * 1000);
+    if (megabytes > 0) std::printf("%8.0f MB/s", megabytes / best);
+    std::printf("\n");
+}
+
+int main() {
+    constexpr int Frames = 600 * 44100;
+    TWAVSample ints(2, sfInt16, Frames, true), floats(2, sfFloat32, Frames, true);
+    std::vector<uint8_t> target(size_t(floats.DataSize()), 1);
+    const double small = ints.DataSize() * 1e-6, large = floats.DataSize() * 1e-6;
+    Measure("memcpy, float", large, [&] { std::memcpy(target.data(), floats.Data.Get(), target.size()); });
+    Measure("16-bit to float", large, [&] { ints.ReadFrames(target.data(), 0, Frames - 1, 2, sfFloat32); });
+    Measure("float to 16-bit", large, [&] { floats.ReadFrames(target.data(), 0, Frames - 1, 2, sfInt16); });
+    Measure("float stereo to mono", large, [&] { floats.ReadFrames(target.data(), 0, Frames - 1, 1, sfFloat32); });
+
+    TMemoryStream image, image24;
+    Measure("write a 16-bit image", small, [&] {
+        image.SetPosition(0);
+        SaveWAVToStream(ints, image, 0, Frames - 1, 0, wmStored);
+    });
+    Measure("write a 24-bit image", large * 0.75, [&] {
+        image24.SetPosition(0);
+        SaveWAVToStream(floats, image24, 0, Frames - 1, 0, wm24Bit);
+    });
+    TWAVSample loaded;
+    Measure("fresh memory alone, 16-bit", small, [&] { loaded.Allocate(Frames, true); });
+    Measure("read a 16-bit image", small, [&] {
+        LoadWAVFromMemory(loaded, {image.Memory(), size_t(image.GetSize())});
+    });
+    Measure("read a 24-bit image", large * 0.75, [&] {
+        LoadWAVFromMemory(loaded, {image24.Memory(), size_t(image24.GetSize())});
+    });
+
+    std::mt19937 random(1);
+    TWAVRegions regions(100000);
+    for (TWAVRegion& region : regions) region.SampleStart = int(random() % Frames);
+    Measure("sort 100000 regions", 0, [&] {
+        ints.Regions = regions;
+        ints.SortRegions();
+    });
+    Measure("validate 100000 regions", 0, [&] {
+        ints.Regions = regions;
+        ints.ValidateRegions(false, true, AllRegionKinds);
+    });
+}
