@@ -153,28 +153,23 @@ void TFileStream::SetSize(int64_t size) {
     if (!SetEndOfFile(FHandle)) throw EStreamError(L"Stream write error");
 }
 
-// ---- TSafeFileStream
+// ---- TFileReplacement
 
-TSafeFileStream::TSafeFileStream(const String& fileName) : Target(fileName) {
+TFileReplacement::TFileReplacement(const String& fileName) : Target(fileName) {
     static volatile LONG counter = 0;
     do {
-        Temporary =
+        FTemporary =
             Target + L"." + IntToStr(GetCurrentProcessId()) + L"-" + IntToStr(InterlockedIncrement(&counter)) + L".tmp";
-    } while (GetFileAttributesW(Temporary.c_str()) != INVALID_FILE_ATTRIBUTES);
-    File = std::make_unique<TFileStream>(Temporary, fmCreate);
+    } while (GetFileAttributesW(FTemporary.c_str()) != INVALID_FILE_ATTRIBUTES);
 }
 
-TSafeFileStream::~TSafeFileStream() {
-    if (!File) return;
-    File.reset();
-    DeleteFileW(Temporary.c_str());
+TFileReplacement::~TFileReplacement() {
+    if (!FTemporary.empty()) DeleteFileW(FTemporary.c_str());
 }
 
-void TSafeFileStream::Commit() {
-    if (!FlushFileBuffers(File->Handle())) throw EStreamError(L"Stream write error");
-    File.reset();
-    if (MoveFileExW(Temporary.c_str(), Target.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH)) return;
-    const uint32_t code = GetLastError();
-    DeleteFileW(Temporary.c_str());
-    throw EStreamError(L"Cannot create file \"" + Target + L"\". " + EOSError(code).Message());
+void TFileReplacement::Commit() {
+    if (!FlushFileBuffers(TFileStream(FTemporary, fmOpenReadWrite).Handle())) throw EStreamError(L"Stream write error");
+    if (!MoveFileExW(FTemporary.c_str(), Target.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH))
+        throw EStreamError(L"Cannot create file \"" + Target + L"\". " + EOSError(GetLastError()).Message());
+    FTemporary.clear();
 }

@@ -129,21 +129,38 @@ private:
     String FFileName;
 };
 
-// Writes a file that replaces an older one only when it is complete: the bytes go to a new file beside it, and
-// Commit moves that over the old one in a single step. Without Commit nothing changes on disk.
+// A new file that replaces an older one only when it is complete: it is written under the name Temporary, beside the
+// old one, and Commit moves it there in a single step. Without Commit nothing changes on disk.
+class TFileReplacement {
+public:
+    explicit TFileReplacement(const String& fileName);
+    TFileReplacement(const TFileReplacement&) = delete;
+    TFileReplacement& operator=(const TFileReplacement&) = delete;
+    ~TFileReplacement();
+    const String& Temporary() const { return FTemporary; }
+    void Commit();  // the file is closed by then. Raises when it doesn't reach the disk or can't replace the old one
+
+private:
+    String Target, FTemporary;
+};
+
+// The same as a stream.
 class TSafeFileStream : public TStream {
 public:
-    explicit TSafeFileStream(const String& fileName);
-    ~TSafeFileStream() override;
+    explicit TSafeFileStream(const String& fileName)
+        : Replacement(fileName), File(std::make_unique<TFileStream>(Replacement.Temporary(), fmCreate)) {}
     size_t Read(void* buffer, size_t count) override { return File->Read(buffer, count); }
     size_t Write(const void* buffer, size_t count) override { return File->Write(buffer, count); }
     int64_t Seek(int64_t offset, TSeekOrigin origin) override { return File->Seek(offset, origin); }
     int64_t GetSize() override { return File->GetSize(); }
     void SetSize(int64_t size) override { File->SetSize(size); }
 
-    void Commit();  // raises when the data doesn't reach the disk or the old file can't be replaced
+    void Commit() {
+        File.reset();
+        Replacement.Commit();
+    }
 
 private:
-    String Target, Temporary;
+    TFileReplacement Replacement;
     std::unique_ptr<TFileStream> File;
 };
