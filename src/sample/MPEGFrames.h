@@ -1,0 +1,29 @@
+#pragma once
+// Finds out what an MPEG audio stream holds, from the headers of its frames.
+#include <cstdint>
+#include <optional>
+#include <span>
+
+#include "sample/WaveFormat.h"
+
+struct TMPEGFrameHeader {
+    uint8_t Version = 0;  // 1 MPEG-1, 2 MPEG-2, 3 MPEG-2.5
+    uint8_t Layer = 0;    // 1, 2, 3
+    bool Protected = false;
+    int Bitrate = 0;  // kbit/s
+    int SampleRate = 0;
+    uint8_t ChannelMode = 0;  // 3 is mono
+    uint8_t ModeExtension = 0;
+    bool CopyProtected = false, Original = false, Padding = false;
+    uint8_t Emphasis = 0;
+    uint16_t FrameLength = 0;  // bytes
+    bool Valid = false;
+};
+
+TMPEGFrameHeader DecodeMPEGFrameHeader(std::span<const uint8_t> data, size_t position);
+int MPEGFrameLength(int version, int layer, int bitrate, int sampleRate, bool padding);
+
+// The format record under which the platform's codecs know the stream. The first way believes a frame that is followed
+// by two more; where there is none, the second also takes a stream of two frames.
+std::optional<TWaveFormat> FindFirstMPEGFrame(std::span<const uint8_t> data);
+std::optional<TWaveFormat> GetMPEGWaveFormat(std::span<const uint8_t> data);
