@@ -26,7 +26,7 @@ enum {
     REXNoCreator = 112,
     REXNotPlaying = 113,
 };
-enum { REXPpqPerBeat = 15360 };
+#define REXPpqPerBeat 15360
 
 typedef struct {
     int32_t Channels;  // 1 or 2

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "core/ClipboardTools.h"
+#include "sample/SmpLoader_Ogg.h"
 #include "sample/WAVChunks.h"
 #include "sample/WAVFiles.h"
 #include "vcl/Clipbrd.h"
@@ -90,7 +91,9 @@ int TParseWAV::ParseClipboard() {
 
 int LoadWAVFile(TWAVSample& sample, const String& fileName) {
     sample.Reset(false);
-    return TParseWAV(sample).ParseFile(fileName);
+    TParseWAV parser(sample);
+    parser.DataPreloaded = LoadOggFile(fileName, sample) == orOk;  // a WAV file may hold a whole Ogg stream
+    return parser.ParseFile(fileName);
 }
 
 int LoadWAVFromMemory(TWAVSample& sample, std::span<const uint8_t> image) {

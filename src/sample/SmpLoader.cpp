@@ -1,0 +1,60 @@
+#include "sample/SmpLoader.h"
+
+#include "core/AllTools.h"
+#include "sample/BeatSlicer_Tools.h"
+#include "sample/SmpLoader_AIFF.h"
+#include "sample/SmpLoader_MP3.h"
+#include "sample/SmpLoader_Ogg.h"
+#include "sample/SmpLoader_REX.h"
+#include "sample/SmpLoader_WavPack.h"
+#include "sample/WAVFiles.h"
+
+int GetSampleFileType(const String& extension) {
+    static constexpr struct {
+        const wchar_t* Extension;
+        int Type;
+    } types[] = {{L".WAV", ftWAV},    {L".AIF", ftAIFF}, {L".AIFF", ftAIFF}, {L".SND", ftAIFF},
+                 {L".WV", ftWavPack}, {L".MP3", ftMP3},  {L".RX2", ftREX},   {L".REX", ftREX},
+                 {L".RCY", ftREX},    {L".OGG", ftOgg},  {L".FLAC", ftFLAC}};
+    for (const auto& type : types)
+        if (UpperCase(extension) == type.Extension) return type.Type;
+    return ftUnknown;
+}
+
+void SetLoadProgressCaption(const String& caption, const String& fileName) {
+    ThreadProgress().Caption = caption + L": " + LowerFileName(fileName);
+    ReportProgress(nullptr, 0, 0);
+}
+
+static const wchar_t* Caption(int type) {
+    return type == ftMP3 || type == ftOgg || type == ftFLAC ? L"Decoding" : type == ftREX ? L"Importing" : L"Loading";
+}
+
+static int Load(int type, TWAVSample& sample, const String& fileName) {
+    switch (type) {
+        case ftAIFF:
+            return LoadAIFFFile(fileName, sample);
+        case ftWavPack:
+            return LoadWavPackFile(sample, fileName);
+        case ftMP3:
+            return LoadMP3File(fileName, sample);
+        case ftREX:
+            return LoadREXFile(fileName, sample);
+        case ftOgg:
+        case ftFLAC:
+            return LoadOggFile(fileName, sample);
+        default:
+            const int result = LoadWAVFile(sample, fileName);
+            sample.FileName = fileName;
+            return result;
+    }
+}
+
+int LoadSampleFile(TWAVSample& sample, const String& fileName) {
+    const int type = GetSampleFileType(ExtractFileExt(fileName));
+    if (type == ftUnknown) return ftUnknown;
+    SetLoadProgressCaption(Caption(type), fileName);
+    const int result = Load(type, sample, fileName);
+    LoadSliceFile(sample, fileName, true);
+    return result;
+}

@@ -1,0 +1,158 @@
+// Every file format that is both written and read: what comes back, and what a failure leaves behind.
+#include "sample/SmpLoader.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "core/FileTools.h"
+#include "sample/ByteReader.h"
+#include "sample/FileBytes.h"
+#include "sample/SmpLoader_Ogg.h"
+#include "sample/SmpLoader_WavPack.h"
+
+// Two different tones, on 24-bit steps.
+static void Fill(TWAVSample& sample) {
+    for (int i = 0; i < sample.Length; ++i)
+        for (int c = 0; c < sample.Channels; ++c) {
+            const double value = 0.4 * std::sin(i * 0.05 * (c + 1)) + 0.2 * std::sin(i * 0.011);
+            sample.SetSample(i, c, float(std::round(value * 8388608) / 8388608));
+        }
+    sample.Title = L"Gro\u00dfe Halle";
+    sample.Comment = L"recorded at night";
+}
+
+// The largest difference between two samples at the best shift of up to MaxShift frames (codecs add silence in front).
+static double Difference(const TWAVSample& a, const TWAVSample& b, int maxShift = 0) {
+    double best = 1e9;
+    for (int shift = 0; shift <= maxShift; ++shift) {
+        double sum = 0;
+        const int count = std::min(20000, std::min(a.Length, b.Length - shift) - 5000);
+        for (int i = 5000; i < 5000 + count; ++i)
+            for (int c = 0; c < a.Channels; ++c) {
+                const double d = a.GetSample(i, c) - b.GetSample(i + shift, c);
+                sum += d * d;
+            }
+        best = std::min(best, std::sqrt(sum / (count * a.Channels)));
+    }
+    return best;
+}
+
+TEST(SampleFiles, ComeBackAsTheyWereSaved) {
+    struct TCase {
+        const wchar_t* Name;
+        int Format;
+        std::function<int(TWAVSample&, const String&)> Save;
+        double Tolerance;  // 0: bit-identical
+        int MaxShift;
+    };
+    const TCase cases[] = {
+        {L"16.flac", sfInt16, [](auto& s, auto& name) { return s.SaveOggFileAs(name, 16, 0.6f); }, 0, 0},
+        {L"24.flac", sfFloat32, [](auto& s, auto& name) { return s.SaveOggFileAs(name, 24, 1); }, 0, 0},
+        {L"default.Flac", sfFloat32, [](auto& s, auto& name) { return s.SaveOggFile(name, 0); }, 0, 0},
+        {L"good.ogg", sfFloat32, [](auto& s, auto& name) { return s.SaveOggFile(name, -0.6f); }, 0.01, 0},
+        {L"16.wv", sfInt16, [](auto& s, auto& name) { return SaveWavPackFile(s, name, 0), 0; }, 0, 0},
+        {L"float.wv", sfFloat32, [](auto& s, auto& name) { return SaveWavPackFile(s, name, 0), 0; }, 0, 0},
+        {L"8bits.wv", sfInt16, [](auto& s, auto& name) { return SaveWavPackFile(s, name, -8), 0; }, 0.01, 0},
+        {L"1bit.wv", sfInt16, [](auto& s, auto& name) { return SaveWavPackFile(s, name, -1), 0; }, 0.05, 0},
+        {L"kbits.wv", sfFloat32, [](auto& s, auto& name) { return SaveWavPackFile(s, name, 400), 0; }, 0.01, 0},
+        {L"cbr.mp3", sfInt16, [](auto& s, auto& name) { return s.SaveMP3File(name, 320, nullptr); }, 0.01, 2500},
+        {L"vbr.mp3", sfFloat32, [](auto& s, auto& name) { return s.SaveMP3FileVBR(name, 128, 256, nullptr); }, 0.01,
+         2500},
+    };
+    for (const TCase& test : cases)
+        for (const int channels : {1, 2}) {
+            SCOPED_TRACE(StringToUtf8(test.Name) + " " + std::to_string(channels));
+            TWAVSample sample(channels, test.Format, 50000, true);
+            Fill(sample);
+            ASSERT_EQ(test.Save(sample, test.Name), 0);
+            TWAVSample loaded;
+            ASSERT_EQ(LoadSampleFile(loaded, test.Name), 0);
+            EXPECT_EQ(loaded.Channels, channels);
+            EXPECT_EQ(loaded.SampleRate, 44100);
+            EXPECT_EQ(loaded.FileName, test.Name);
+            EXPECT_EQ(loaded.Title, sample.Title);
+            EXPECT_EQ(loaded.Comment, sample.Comment);
+            EXPECT_TRUE(test.MaxShift || loaded.Length == sample.Length) << loaded.Length;
+            const double difference = Difference(sample, loaded, test.MaxShift);
+            EXPECT_LE(difference, test.Tolerance);
+            DeleteFileIfThere(test.Name);
+        }
+}
+
+TEST(SampleFiles, KeepRegionsAndLoopInWavPack) {
+    TWAVSample sample(2, sfInt16, 1001, true);
+    sample.SetLoop(100, 900);
+    sample.AddRegion("odd", 10, 99);
+    sample.Tempo = 97.5;
+    TMemoryStream stream;
+    sample.SaveWavPackStream(stream, 0);
+    stream.SetPosition(0);
+    TWAVSample loaded;
+    ASSERT_EQ(LoadWavPackStream(loaded, stream), 0);
+    EXPECT_EQ(loaded.Length, 1001);
+    EXPECT_EQ(loaded.Loop.SampleEnd, 900);
+    EXPECT_EQ(loaded.Tempo, 97.5);
+    ASSERT_EQ(loaded.RegionCount(), 1);
+    EXPECT_EQ(loaded.Regions[0].Name, "odd");
+}
+
+TEST(SampleFiles, WavFilesMayHoldAnOggStream) {
+    TWAVSample sample(1, sfFloat32, 30000, true);
+    Fill(sample);
+    ASSERT_EQ(sample.SaveOggFile(L"inner.ogg", -0.8f), 0);
+    const std::vector<uint8_t> ogg = ReadFileBytes(L"inner.ogg");
+    TFileBytes smpl;
+    smpl.Zeros(12).Little<4>(64).Zeros(12).Little<4>(1).Zeros(12).Little<4>(100, 200).Zeros(8);
+    TFileBytes file;
+    file.Text("RIFF").Little<4>(-8).Text("WAVEfmt ").Little<4>(18).Little<2>(0x674F, 1).Little<4>(44100, 16000);
+    file.Little<2>(1, 16, 0).Text("data").Little<4>(ogg.size()).Add({ogg}).Zeros(ogg.size() % 2);
+    file.Text("smpl").Little<4>(60).Add(smpl);
+    TFileStream(L"outer.wav", fmCreate).WriteBuffer(file.Bytes.data(), file.Bytes.size());
+
+    TWAVSample loaded;
+    ASSERT_EQ(LoadSampleFile(loaded, L"outer.wav"), 0);
+    EXPECT_EQ(loaded.Length, 30000);
+    EXPECT_LT(Difference(sample, loaded), 0.01);
+    EXPECT_EQ(loaded.RootNote, 64);
+    EXPECT_EQ(loaded.Loop.SampleStart, 100);
+    DeleteFileIfThere(L"inner.ogg");
+    DeleteFileIfThere(L"outer.wav");
+}
+
+TEST(SampleFiles, AFailedSaveIsReportedAndLeavesTheOldFile) {
+    TWAVSample sample(1, sfInt16, 100000, true);
+    Fill(sample);
+    const auto fails = [&](const String& name) {
+        const int type = GetSampleFileType(ExtractFileExt(name));
+        try {
+            if (type == ftWavPack) SaveWavPackFile(sample, name, 0);
+            if (type == ftMP3) return sample.SaveMP3File(name, 128, nullptr) != 0;
+            if (type == ftOgg || type == ftFLAC) return sample.SaveOggFile(name, -0.5f) != 0;
+        } catch (const Exception&) {
+            return true;
+        }
+        return false;
+    };
+    for (const String extension : {L".flac", L".ogg", L".wv", L".mp3"}) {
+        const String name = L"precious" + extension;
+        TFileStream(name, fmCreate).WriteBuffer("old", 3);
+        {
+            const TFileStream open(name, fmOpenRead);  // can't be replaced now
+            EXPECT_TRUE(fails(name)) << StringToUtf8(name);
+        }
+        EXPECT_EQ(ReadFileBytes(name), (std::vector<uint8_t>{'o', 'l', 'd'}));
+        DeleteFileIfThere(name);
+        EXPECT_TRUE(fails(L"no such folder\\new" + extension));
+    }
+    TStringList left;
+    const String temporary[] = {L".TMP"};
+    EXPECT_FALSE(FindFiles(L".\\", temporary, left, 0));
+
+    struct TFullDisk : TMemoryStream {
+        size_t Write(const void* buffer, size_t count) override {
+            return GetSize() > 5000 ? 0 : TMemoryStream::Write(buffer, count);
+        }
+    } disk;
+    EXPECT_THROW(sample.SaveWavPackStream(disk, 0), Exception);
+}
