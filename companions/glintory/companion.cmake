@@ -1,0 +1,1 @@
+companion(glintory Glintory_x64)

@@ -1,0 +1,279 @@
+#include "stretching/BeatTracker.h"
+
+#include <cmath>
+
+static constexpr int CellsPerStep = 5;
+
+TBeatTracker::TBeatTracker(int sampleRate, int channels)
+    : SampleRate(sampleRate),
+      Channels(channels),
+      Hop(sampleRate / StepsPerSecond / CellsPerStep * CellsPerStep),
+      FFT(OrderForMs(20, sampleRate)),
+      Window(MakeHann(FFT.Size)),
+      Signal(FFT.Size),
+      Levels(FFT.Bins()),
+      LastLevels(FFT.Bins()),
+      Spectrum(FFT.Bins()) {}
+
+void TBeatTracker::Process(const float* const* in, int32_t frames) {
+    std::vector<float> mono(in[0], in[0] + frames);
+    if (Channels == 2)
+        for (int i = 0; i < frames; ++i) mono[i] = (mono[i] + in[1][i]) / 2;
+    Mono.Append(mono.data(), frames);
+    Listen();
+}
+
+// Step i of the curves is centred on frame i * Hop.
+void TBeatTracker::Listen() {
+    for (int64_t center = int64_t(Curve.size()) * Hop; center + FFT.Size / 2 <= Mono.End(); center += Hop) {
+        Mono.Read(center - FFT.Size / 2, FFT.Size, Signal.data());
+        const float* slope = &Signal[FFT.Size / 2];
+        for (int cell = 0; cell < CellsPerStep; ++cell) {
+            float energy = 0;
+            for (int i = 0; i < Hop / CellsPerStep; ++i, ++slope)
+                energy += (slope[0] - slope[-1]) * (slope[0] - slope[-1]);
+            Cells.push_back(energy);
+        }
+
+        for (int i = 0; i < FFT.Size; ++i) Signal[i] *= Window[i];
+        FFT.Forward(Signal.data(), Spectrum.data());
+        const int lowBins = std::max(2, int(150.0 * FFT.Size / SampleRate) + 1);
+        float rise = 0, lowRise = 0;
+        for (int b = 1; b < FFT.Bins(); ++b) {
+            Levels[b] = std::log1p(400 * std::abs(Spectrum[b]) / float(FFT.Size));
+            const float more = std::max(0.0f, Levels[b] - LastLevels[b]);
+            rise += more;
+            if (b <= lowBins) lowRise += more;
+        }
+        std::swap(Levels, LastLevels);
+        Curve.push_back(rise / float(FFT.Bins()));
+        LowCurve.push_back(lowRise / float(lowBins));
+        Mono.Forget(center - FFT.Size);
+    }
+}
+
+void TBeatTracker::Finish(int32_t) {
+    const std::vector<float> silence(FFT.Size / 2 + Hop);
+    Mono.Append(silence.data(), int(silence.size()));
+    Listen();
+    FindOnsets();
+}
+
+bool TBeatTracker::IsQuiet() const {
+    return std::none_of(Curve.begin(), Curve.end(), [](float x) { return x > 0.01f; });
+}
+
+// An onset is a peak of the curve that stands out from the half second around it. Its moment is where the signal's
+// slopes rise most.
+void TBeatTracker::FindOnsets() {
+    constexpr int around = StepsPerSecond / 4, apart = StepsPerSecond / 20;
+    const int count = int(Curve.size());
+    double sum = 0;
+    for (int i = 0; i < std::min(around, count); ++i) sum += Curve[i];
+    for (int i = 0; i < count; ++i) {
+        if (i + around < count) sum += Curve[i + around];
+        if (i - around > 0) sum -= Curve[i - around - 1];
+        const auto from = Curve.begin() + std::max(0, i - apart), to = Curve.begin() + std::min(count, i + apart + 1);
+        if (Curve[i] < 0.01f || Curve[i] < 3 * sum / (2 * around + 1) ||
+            std::max_element(from, to) - Curve.begin() != i)
+            continue;
+        const int reach = FFT.Size / Hop / 2 + 2;
+        int best = -1;
+        float most = 0, before = 0;
+        for (int cell = std::max(0, (i - reach) * CellsPerStep); cell < std::min(count, i + reach) * CellsPerStep;
+             ++cell) {
+            if (Cells[cell] - before > most) most = Cells[cell] - before, best = cell;
+            before = Cells[cell];
+        }
+        if (best >= 0) Onsets.push_back({int32_t(best * (Hop / CellsPerStep)), Curve[i], {}});
+    }
+}
+
+void TBeatTracker::GetOnsets(const TOnsetRecord*& list, int32_t& count, int32_t& a, int32_t& b, int32_t& c) {
+    list = Onsets.data();
+    count = int32_t(Onsets.size());
+    a = b = c = 0;
+}
+
+// ---- Tempo
+
+// The curve without its average, a little blurred: onsets needn't meet exactly.
+std::vector<float> TBeatTracker::SmoothCurve() const {
+    constexpr int reach = 5;
+    std::vector<float> smooth(Curve.size());
+    double sum = 0;
+    for (int i = 0; i < int(Curve.size()); ++i) {
+        float value = 0;
+        for (int k = -reach; k <= reach; ++k)
+            if (i + k >= 0 && i + k < int(Curve.size())) value += Curve[i + k] * (1 + std::cos(0.55f * float(k)));
+        smooth[i] = value;
+        sum += value;
+    }
+    const float average = float(sum / double(smooth.size()));
+    double power = 1e-20;
+    for (float& x : smooth) x -= average, power += x * x;
+    const float scale = float(std::sqrt(double(smooth.size()) / power));
+    for (float& x : smooth) x *= scale;
+    return smooth;
+}
+
+// Steps of 2 %.
+static std::vector<float> TempoGrid(float min, float max) {
+    std::vector<float> tempos;
+    for (float tempo = min; tempo < max; tempo *= 1.02f) tempos.push_back(tempo);
+    return tempos;
+}
+
+// How well the curve around Middle matches itself one and two beats later. Of several tempos that fit, such as the half
+// and the double, people tap the one nearest to 120.
+std::vector<float> TBeatTracker::ScoreTempos(const std::vector<float>& curve, int middle, int reach,
+                                             const std::vector<float>& tempos) const {
+    const int from = std::max(0, middle - reach), to = std::min(int(curve.size()), middle + reach);
+    const int longest = int(2 * 60.0f * StepsPerSecond / tempos.front()) + 2;
+    std::vector<float> match(longest);
+    for (int lag = 1; lag < longest && lag < to - from; ++lag) {
+        float sum = 0;
+        for (int i = from; i + lag < to; ++i) sum += curve[i] * curve[i + lag];
+        match[lag] = std::max(0.0f, sum / float(to - from));
+    }
+    std::vector<float> scores;
+    for (const float tempo : tempos) {
+        const auto at = [&](float lag) {
+            const int i = int(lag);
+            return match[i] + (match[i + 1] - match[i]) * (lag - float(i));
+        };
+        const float lag = 60.0f * StepsPerSecond / tempo, octaves = std::log2(tempo / 120);
+        scores.push_back((at(lag) + at(2 * lag) / 2) * std::exp(-0.5f * octaves * octaves));
+    }
+    return scores;
+}
+
+float TBeatTracker::FirstEstimate() {
+    const auto tempos = TempoGrid(40, MaxTempo);
+    const int count = int(Curve.size());
+    const auto scores = ScoreTempos(SmoothCurve(), count / 2, count / 2, tempos);
+    return tempos[size_t(std::max_element(scores.begin(), scores.end()) - scores.begin())];
+}
+
+// The tempo at each second: the path through all scores that loses least by bad matches and by changes.
+std::vector<float> TBeatTracker::FollowTempo(const std::vector<float>& curve, float minTempo) const {
+    const auto tempos = TempoGrid(std::clamp(minTempo, 20.0f, 200.0f), MaxTempo);
+    const int count = int(tempos.size()), seconds = int(curve.size()) / StepsPerSecond + 1;
+    std::vector<std::vector<int>> origin(seconds, std::vector<int>(count));
+    std::vector<float> best(count), next(count);
+    for (int second = 0; second < seconds; ++second) {
+        const auto scores = ScoreTempos(curve, second * StepsPerSecond, 5 * StepsPerSecond, tempos);
+        const float most = *std::max_element(scores.begin(), scores.end()) + 1e-9f;
+        for (int i = 0; i < count; ++i) {
+            int from = i;
+            float value = best[i];
+            for (int k = 0; k < count; ++k) {
+                const float change = best[k] - std::min(0.15f * float(std::abs(i - k)), 3.0f);
+                if (change > value) value = change, from = k;
+            }
+            origin[second][i] = from;
+            next[i] = value + scores[i] / most;
+        }
+        std::swap(best, next);
+    }
+    std::vector<float> path(seconds);
+    int at = int(std::max_element(best.begin(), best.end()) - best.begin());
+    for (int second = seconds - 1; second >= 0; --second) {
+        path[second] = tempos[at];
+        at = origin[second][at];
+    }
+    return path;
+}
+
+// ---- Beats
+
+// The chain of steps with the most onset strength, less what each interval strays from the tempo.
+std::vector<int> TBeatTracker::FollowBeats(const std::vector<float>& curve, const std::vector<float>& tempos) const {
+    constexpr float strictness = 100;
+    const int count = int(curve.size());
+    std::vector<float> score(curve);
+    std::vector<int> before(count, -1);
+    for (int i = 0; i < count; ++i) {
+        const float period = 60.0f * StepsPerSecond / tempos[i / StepsPerSecond];
+        float best = 0;
+        for (int lag = int(period / 1.5f); lag <= int(period * 1.5f) && lag <= i; ++lag) {
+            const float stray = std::log(float(lag) / period), value = score[i - lag] - strictness * stray * stray;
+            if (value > best) best = value, before[i] = i - lag;
+        }
+        score[i] += best;
+    }
+    const int lastPeriod = int(60.0f * StepsPerSecond / tempos.back());
+    std::vector<int> beats;
+    for (int i = int(std::max_element(score.end() - std::min(count, lastPeriod), score.end()) - score.begin()); i >= 0;
+         i = before[i])
+        beats.push_back(i);
+    std::reverse(beats.begin(), beats.end());
+    return beats;
+}
+
+double TBeatTracker::NearestOnset(double frame) const {
+    const auto after = std::partition_point(Onsets.begin(), Onsets.end(),
+                                            [&](const TOnsetRecord& onset) { return onset.Frame < frame; });
+    double nearest = frame, distance = 0.04 * SampleRate;
+    for (auto onset : {after, after - (after != Onsets.begin())})
+        if (onset != Onsets.end() && std::abs(onset->Frame - frame) < distance) {
+            nearest = onset->Frame;
+            distance = std::abs(onset->Frame - frame);
+        }
+    return nearest;
+}
+
+void TBeatTracker::ComputeBeats(float minTempo, int32_t, int32_t, int32_t) {
+    Beats.clear();
+    if (Onsets.size() < 2) return;
+    const std::vector<float> curve = SmoothCurve();
+    std::vector<double> frames;
+    for (const int step : FollowBeats(curve, FollowTempo(curve, minTempo))) {
+        const double frame = NearestOnset(double(step) * Hop);
+        // Silence at either end has no beats.
+        if (frame > Onsets.front().Frame - 0.1 * SampleRate && frame < Onsets.back().Frame + 0.1 * SampleRate)
+            frames.push_back(frame);
+    }
+    if (frames.size() < 2 || frames.size() > 4 * Onsets.size()) return;  // too few onsets to carry them
+
+    // The tempo at a beat is the slope of the line through the beats around it.
+    const int count = int(frames.size());
+    for (int i = 0; i < count; ++i) {
+        const int from = std::max(0, i - 8), to = std::min(count - 1, i + 8);
+        const double middle = (from + to) / 2.0;
+        double numerator = 0, denominator = 0;
+        for (int k = from; k <= to; ++k) {
+            numerator += (k - middle) * frames[k];
+            denominator += (k - middle) * (k - middle);
+        }
+        Beats.push_back({int32_t(std::lround(frames[i])), float(60.0 * SampleRate * denominator / numerator)});
+    }
+}
+
+// Bars begin where the bass and the accents are.
+int32_t TBeatTracker::FirstBarBeat(int32_t beatsPerBar) {
+    int best = 0;
+    float most = -1;
+    for (int first = 0; first < std::min(beatsPerBar, BeatCount()); ++first) {
+        float sum = 0;
+        int count = 0;
+        for (int i = first; i < BeatCount(); i += beatsPerBar, ++count) {
+            const int step = Beats[i].Frame / Hop;
+            for (int k = std::max(0, step - 4); k <= std::min(int(Curve.size()) - 1, step + 4); ++k)
+                sum += Curve[k] + LowCurve[k];
+        }
+        if (sum / float(count) > most * 1.02f) most = sum / float(count), best = first;
+    }
+    return best;
+}
+
+void TBeatTracker::GetBeat(TBeatRecord& beat, int32_t index) {
+    if (index >= 0 && index < BeatCount()) beat = Beats[index];
+}
+
+IBeatTracker* Auftakt_CreateInstance(int32_t sampleRate, int32_t channels) try {
+    if (sampleRate < 2000 || sampleRate > 1000000 || channels < 1 || channels > 2) return nullptr;
+    return new TBeatTracker(sampleRate, channels);
+} catch (...) {
+    return nullptr;
+}

@@ -1,0 +1,106 @@
+#include "stretching/PhaseVocoder.h"
+
+#include <cmath>
+
+TPhaseVocoder::TPhaseVocoder(int channels, int order)
+    : Channels(channels),
+      FFT(order),
+      Window(MakeHann(FFT.Size)),
+      Power(FFT.Bins()),
+      Signal(FFT.Size),
+      LogPower(FFT.Size),
+      Envelope(FFT.Size),
+      Cepstrum(FFT.Bins()) {
+    for (auto* spectra : {&Current, &Earlier, &Last})
+        for (auto& spectrum : *spectra) spectrum.resize(FFT.Bins());
+}
+
+void TPhaseVocoder::Restart() {
+    for (auto& spectrum : Last) std::fill(spectrum.begin(), spectrum.end(), TBin());
+}
+
+void TPhaseVocoder::AddFrame(const std::array<TTrack, 2>& input, int64_t center, std::array<TTrack, 2>& output,
+                             int64_t outCenter, bool attack) {
+    std::fill(Power.begin(), Power.end(), 0.0f);
+    for (int c = 0; c < Channels; ++c) {
+        Analyse(input[c], center, Current[c]);
+        Analyse(input[c], center - Hop(), Earlier[c]);
+        for (int b = 0; b < FFT.Bins(); ++b) Power[b] += std::norm(Current[c][b]);
+    }
+    TurnTones(attack);
+    std::swap(Current, Last);
+    if (FormantFactor != 1) MoveFormants();
+    const auto& spectra = FormantFactor != 1 ? Current : Last;
+    for (int c = 0; c < Channels; ++c) {
+        FFT.Inverse(spectra[c].data(), Signal.data());
+        for (int i = 0; i < FFT.Size; ++i) Signal[i] *= Window[i] * (2.0f / 3);  // the squared windows add up to 1.5
+        output[c].Add(outCenter - FFT.Size / 2, Signal.data(), FFT.Size);
+    }
+}
+
+void TPhaseVocoder::Analyse(const TTrack& input, int64_t center, std::vector<TBin>& spectrum) {
+    input.Read(center - FFT.Size / 2, FFT.Size, Signal.data());
+    for (int i = 0; i < FFT.Size; ++i) Signal[i] *= Window[i];
+    FFT.Forward(Signal.data(), spectrum.data());
+}
+
+// Each peak takes the bins up to the lowest one between it and the next.
+void TPhaseVocoder::TurnTones(bool attack) {
+    const int bins = FFT.Bins();
+    int first = 0, peak = -1, lowest = 0;
+    for (int b = 0; b < bins; ++b) {
+        const auto below = [&](int other) { return other < 0 || other >= bins || Power[other] <= Power[b]; };
+        if (below(b - 2) && below(b - 1) && below(b + 1) && below(b + 2) && Power[b] > 0) {
+            if (peak >= 0) {
+                TurnBins(first, lowest, peak, attack);
+                first = lowest;
+            }
+            peak = lowest = b;
+        } else if (Power[b] < Power[lowest]) {
+            lowest = b;
+        }
+    }
+    if (peak >= 0) TurnBins(first, bins, peak, attack);
+}
+
+void TPhaseVocoder::TurnBins(int first, int end, int peak, bool attack) {
+    TBin turn = 0;
+    float before = 0;
+    for (int c = 0; c < Channels; ++c) {
+        turn += Last[c][peak] * std::conj(Earlier[c][peak]);
+        before += std::norm(Earlier[c][peak]);
+    }
+    if (attack && before < NewTone * Power[peak]) return;
+    const float size = std::abs(turn);
+    if (!(size > 1e-20f)) return;
+    turn /= size;
+    for (int c = 0; c < Channels; ++c)
+        for (int b = first; b < end; ++b) {
+            const TBin bin = Current[c][b];
+            Current[c][b] = {bin.real() * turn.real() - bin.imag() * turn.imag(),
+                             bin.real() * turn.imag() + bin.imag() * turn.real()};
+        }
+}
+
+// The envelope of the spectrum is its logarithm without the fast ripples that the harmonics make. Raising the valleys
+// to the envelope a few times over makes it run along the peaks.
+void TPhaseVocoder::MoveFormants() {
+    const int half = FFT.Size / 2, order = std::clamp(FormantOrder, 1, half);
+    for (int b = 0; b <= half; ++b) LogPower[b] = std::log(Power[b] + 1e-12f);
+    std::copy(LogPower.begin(), LogPower.end(), Envelope.begin());
+    for (int round = 0; round < 6; ++round) {
+        for (int b = 0; b <= half; ++b) Envelope[b] = round ? std::max(Envelope[b], LogPower[b]) : LogPower[b];
+        for (int b = 1; b < half; ++b) Envelope[FFT.Size - b] = Envelope[b];
+        FFT.Forward(Envelope.data(), Cepstrum.data());
+        for (int q = 0; q <= half; ++q)
+            Cepstrum[q] *= q < order ? 0.5f + 0.5f * std::cos(3.14159265f * float(q) / float(order)) : 0.0f;
+        FFT.Inverse(Cepstrum.data(), Envelope.data());
+    }
+    for (int b = 0; b <= half; ++b) {
+        const float from = std::min(float(b) * FormantFactor, float(half - 1));
+        const int low = int(from);
+        const float moved = Envelope[low] + (Envelope[low + 1] - Envelope[low]) * (from - float(low));
+        const float gain = std::exp(std::clamp(0.5f * (moved - Envelope[b]), -7.0f, 7.0f));
+        for (int c = 0; c < Channels; ++c) Current[c][b] = Last[c][b] * gain;
+    }
+}

@@ -1,0 +1,140 @@
+#include "stretching/Stretcher.h"
+
+#include <cmath>
+
+static int FrameOrder(TEngineMode mode, double sampleRate) {
+    const bool oneVoice = mode == TEngineMode::V3Mono || mode == TEngineMode::Mono || mode == TEngineMode::Speech;
+    return OrderForMs(oneVoice ? 40 : 80, sampleRate);
+}
+
+TStretcher::TStretcher(int blockSize, int channels, double sampleRate, TEngineMode mode)
+    : BlockSize(blockSize),
+      Channels(channels),
+      SampleRate(sampleRate),
+      AttackReach(int(0.15 * sampleRate)),
+      Splitter(channels, sampleRate, mode == TEngineMode::Transient ? 4.0f : 1.0f),
+      Vocoder(channels, FrameOrder(mode, sampleRate)) {
+    Reader.SetSpeed(1);
+    Restart();
+}
+
+void TStretcher::Restart() {
+    Splitter.Restart();
+    Vocoder.Restart();
+    PlacedAttacks = 0;
+    Received = 0;
+    Heard = Position = 0;
+    // The first frame is the first one that reaches into the output.
+    const int64_t first = -Vocoder.Size() / 2;
+    for (TTrack& track : Stretched) track.Restart(first - Vocoder.Size() / 2);
+    Last = {std::llround(double(first) / (Stretch * Pitch)), first};
+}
+
+void TStretcher::SetFactors(float stretch, float& pitch) {
+    Stretch = std::clamp(stretch, 0.1f, 10.0f);
+    pitch = std::clamp(std::clamp(pitch, float(0.1 / Stretch), float(10 / Stretch)), 0.25f, 4.0f);
+    Pitch = pitch;
+    Reader.SetSpeed(Pitch);
+    if (Received == 0) Last.Input = std::llround(double(Last.Stretched) / (Stretch * Pitch));
+}
+
+void TStretcher::SetFormantFactor(float factor) {
+    FormantFactor = std::clamp(factor, 0.05f, 20.0f);
+    Vocoder.SetFormants(FormantFactor, FormantOrder);
+}
+
+void TStretcher::SetFormantOrder(int order) {
+    FormantOrder = int(std::lround(std::clamp(order, 1, 4096) * SampleRate / 44100));
+    Vocoder.SetFormants(FormantFactor, FormantOrder);
+}
+
+// Aims at what will be due when the frame is heard. New factors, which come when the vocoder is already ahead, are
+// caught up with over a few frames.
+TStretcher::TPlace TStretcher::PlaceAfter(TPlace place) const {
+    const int64_t stretched = place.Stretched + Vocoder.Hop();
+    const double step = Vocoder.Hop() / (Stretch * Pitch);
+    const double due = Heard + (double(stretched) - Position) / (Stretch * Pitch);
+    return {place.Input + std::llround(std::clamp(due - double(place.Input), step / 2, step * 2)), stretched};
+}
+
+int64_t TStretcher::StretchedNeeded() const {
+    return int64_t(Position + BlockSize * Pitch) + Reader.Reach() + 2;
+}
+
+int TStretcher::InputFramesNeeded() const {
+    TPlace place = Last;
+    while (place.Stretched + Vocoder.Hop() - Vocoder.Size() / 2 < StretchedNeeded()) place = PlaceAfter(place);
+    return int(std::max<int64_t>(0, place.Input + LookAhead() - Splitter.Rest[0].End()));
+}
+
+void TStretcher::Process(const float* const* in, int frames, float* const* out) {
+    Splitter.Process(in, frames);
+    Received += frames;
+    Render(out);
+}
+
+int TStretcher::Drain(float* const* out) {
+    const int left = int(std::clamp(std::ceil((double(Received) - Heard) * Stretch - 1e-6), 0.0, double(BlockSize)));
+    if (left == 0) return 0;
+    const std::vector<float> silence(InputFramesNeeded());
+    const float* const in[2] = {silence.data(), silence.data()};
+    Splitter.Process(in, int(silence.size()));
+    Render(out);
+    return left;
+}
+
+void TStretcher::Render(float* const* out) {
+    // What lies more than half a frame before the next frame's middle gets no more added.
+    while (Last.Stretched + Vocoder.Hop() - Vocoder.Size() / 2 < StretchedNeeded()) {
+        const TPlace next = PlaceAfter(Last);
+        bool attack = false;
+        const int64_t center = NearAttacks(next.Input, attack);
+        Vocoder.AddFrame(Splitter.Rest, center, Stretched, next.Stretched, attack);
+        PlaceAttacks(Last, next);
+        Last = next;
+    }
+    for (int c = 0; c < Channels; ++c) {
+        Reader.Read(Stretched[c], Position, BlockSize, out[c]);
+        Stretched[c].Forget(int64_t(Position) - 2 * Reader.Reach());
+        Splitter.Rest[c].Forget(Last.Input - AttackReach - 2 * Vocoder.Size());
+    }
+    Position += BlockSize * Pitch;
+    Heard += BlockSize / Stretch;
+}
+
+// Where the vocoder reads instead of at this input frame. Within half a vocoder frame of an attack, a step in the input
+// is a step in the stretched signal; up to AttackReach, or halfway to the next attack, the difference is made up for.
+int64_t TStretcher::NearAttacks(int64_t input, bool& attack) const {
+    const auto& attacks = Splitter.Attacks;
+    const auto after =
+        std::partition_point(attacks.begin(), attacks.end(), [&](const TAttack& a) { return a.Moment <= input; });
+    const int64_t next = after != attacks.end() ? after->Moment : INT64_MAX / 2;
+    const int64_t previous = after != attacks.begin() ? std::prev(after)->Moment : -INT64_MAX / 2;
+    const int64_t nearest = input - previous < next - input ? previous : next;
+    const double reach = double(std::min<int64_t>(AttackReach, (next - previous) / 2));
+    const double distance = double(std::abs(input - nearest)), rate = Stretch * Pitch;
+    if (distance >= reach) return input;
+    const double locked = std::min(Vocoder.Size() / 2.0, 0.8 * reach * std::min(1.0, rate));
+    attack = distance * rate <= locked;
+    const double moved = distance * rate <= locked
+                             ? distance * rate
+                             : locked + (distance - locked / rate) / (reach - locked / rate) * (reach - locked);
+    return nearest + std::llround(input < nearest ? -moved : moved);
+}
+
+void TStretcher::PlaceAttacks(TPlace from, TPlace to) {
+    auto& attacks = Splitter.Attacks;
+    for (; PlacedAttacks < attacks.size() && attacks[PlacedAttacks].Moment < to.Input; ++PlacedAttacks) {
+        const TAttack& attack = attacks[PlacedAttacks];
+        const double part = double(attack.Moment - from.Input) / double(to.Input - from.Input);
+        const int64_t moment = from.Stretched + std::llround(part * double(to.Stretched - from.Stretched));
+        for (int c = 0; c < Channels; ++c)
+            Stretched[c].Add(moment - (attack.Moment - attack.First), attack.Frames[c].data(),
+                             int(attack.Frames[c].size()));
+    }
+    // One that was placed is still needed while it is the nearest.
+    while (PlacedAttacks > 1 && attacks[1].Moment < to.Input - AttackReach) {
+        attacks.erase(attacks.begin());
+        --PlacedAttacks;
+    }
+}

@@ -1,0 +1,53 @@
+#pragma once
+// The engine behind both kinds of stretcher.
+//
+// The phase vocoder stretches the input, without its attacks, by stretch * pitch; the attacks are put back in where
+// they belong; reading the result at the speed Pitch gives the output. What sounds with an attack isn't all cut out
+// with it, so near attacks the vocoder reads the input at its own speed. In between it catches up.
+#include <deque>
+
+#include "stretching/AttackSplitter.h"
+#include "stretching/PhaseVocoder.h"
+#include "stretching/SincReader.h"
+#include "stretching/Stretching.h"
+
+class TStretcher {
+public:
+    TStretcher(int blockSize, int channels, double sampleRate, TEngineMode mode);
+    void Restart();
+    void SetFactors(float stretch, float& pitch);
+    void SetFormantFactor(float factor);
+    void SetFormantOrder(int order);
+    int InputFramesNeeded() const;
+    void Process(const float* const* in, int frames, float* const* out);
+    int Drain(float* const* out);
+
+private:
+    // An input frame and the frame of the stretched signal at which it is heard.
+    struct TPlace {
+        int64_t Input, Stretched;
+    };
+    TPlace PlaceAfter(TPlace place) const;
+    int64_t StretchedNeeded() const;
+    int64_t NearAttacks(int64_t input, bool& attack) const;
+    void Render(float* const* out);
+    void PlaceAttacks(TPlace from, TPlace to);
+    int LookAhead() const { return Vocoder.Size() / 2 + 2 * AttackReach + Splitter.Delay(); }
+
+    const int BlockSize, Channels;
+    const double SampleRate;
+    const int AttackReach;  // how far from an attack the speed may differ
+    TAttackSplitter Splitter;
+    TPhaseVocoder Vocoder;
+    TSincReader Reader;
+    double Stretch = 1, Pitch = 1;
+    float FormantFactor = 1;
+    int FormantOrder = 128;
+
+    size_t PlacedAttacks = 0;  // of those that the splitter holds
+    int64_t Received = 0;      // input frames, without the silence behind their end
+    double Heard = 0;          // how many of them the output has used up
+    double Position = 0;       // in the stretched signal
+    TPlace Last = {};          // the middle of the vocoder's last frame
+    std::array<TTrack, 2> Stretched;
+};
