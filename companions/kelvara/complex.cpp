@@ -1,6 +1,7 @@
 // Arithmetic on complex values and on packed spectra.
 #include <cmath>
 
+#include "kernels.h"
 #include "loops.h"
 
 template <class C>
@@ -9,23 +10,6 @@ static inline C Product(C a, C b) {
 }
 
 #define COMPLEX_FUNCTIONS(suffix, R, realSuffix, C)                                                                    \
-    IppStatus ippsMul_##suffix(const C* a, const C* b, C* dst, int len) {                                              \
-        return ForEach(                                                                                                \
-            len, [=](int i) { dst[i] = Product(a[i], b[i]); }, a, b, dst);                                             \
-    }                                                                                                                  \
-    IppStatus ippsMul_##suffix##_I(const C* src, C* srcDst, int len) {                                                 \
-        return ippsMul_##suffix(src, srcDst, srcDst, len);                                                             \
-    }                                                                                                                  \
-    IppStatus ippsAddProduct_##suffix(const C* a, const C* b, C* srcDst, int len) {                                    \
-        return ForEach(                                                                                                \
-            len,                                                                                                       \
-            [=](int i) {                                                                                               \
-                const C product = Product(a[i], b[i]);                                                                 \
-                srcDst[i].re += product.re;                                                                            \
-                srcDst[i].im += product.im;                                                                            \
-            },                                                                                                         \
-            a, b, srcDst);                                                                                             \
-    }                                                                                                                  \
     IppStatus ippsMagnitude_##suffix(const C* src, R* dst, int len) {                                                  \
         return ForEach(                                                                                                \
             len, [=](int i) { dst[i] = R(std::sqrt(double(src[i].re) * src[i].re + double(src[i].im) * src[i].im)); }, \
@@ -52,6 +36,36 @@ static inline C Product(C a, C b) {
     }
 COMPLEX_FUNCTIONS(32fc, Ipp32f, 32f, Ipp32fc)
 COMPLEX_FUNCTIONS(64fc, Ipp64f, 64f, Ipp64fc)
+
+IppStatus ippsMul_32fc(const Ipp32fc* a, const Ipp32fc* b, Ipp32fc* dst, int len) {
+    if (const IppStatus status = Check(len, a, b, dst)) return status;
+    BestKernels().multiply(a, b, dst, len);
+    return ippStsNoErr;
+}
+IppStatus ippsMul_64fc(const Ipp64fc* a, const Ipp64fc* b, Ipp64fc* dst, int len) {
+    return ForEach(
+        len, [=](int i) { dst[i] = Product(a[i], b[i]); }, a, b, dst);
+}
+IppStatus ippsMul_32fc_I(const Ipp32fc* src, Ipp32fc* srcDst, int len) {
+    return ippsMul_32fc(src, srcDst, srcDst, len);
+}
+IppStatus ippsMul_64fc_I(const Ipp64fc* src, Ipp64fc* srcDst, int len) {
+    return ippsMul_64fc(src, srcDst, srcDst, len);
+}
+IppStatus ippsAddProduct_32fc(const Ipp32fc* a, const Ipp32fc* b, Ipp32fc* srcDst, int len) {
+    if (const IppStatus status = Check(len, a, b, srcDst)) return status;
+    BestKernels().multiplyAdd(a, b, srcDst, len);
+    return ippStsNoErr;
+}
+IppStatus ippsAddProduct_64fc(const Ipp64fc* a, const Ipp64fc* b, Ipp64fc* srcDst, int len) {
+    return ForEach(
+        len,
+        [=](int i) {
+            const Ipp64fc product = Product(a[i], b[i]);
+            srcDst[i] = {srcDst[i].re + product.re, srcDst[i].im + product.im};
+        },
+        a, b, srcDst);
+}
 
 IppStatus ippsMul_32f32fc(const Ipp32f* a, const Ipp32fc* b, Ipp32fc* dst, int len) {
     return ForEach(
@@ -105,27 +119,27 @@ SPLIT_AND_JOIN(64fc, 64f, Ipp64fc, Ipp64f)
 
 // R0, then the complex bins, then the real bin of half the sampling rate when len is even.
 template <class C, class T>
-static IppStatus MulPack(const T* a, const T* b, T* dst, int len) {
+static IppStatus MulPack(const T* a, const T* b, T* dst, int len, IppStatus (*multiply)(const C*, const C*, C*, int)) {
     if (const IppStatus status = Check(len, a, b, dst)) return status;
     const T first = a[0] * b[0], last = a[len - 1] * b[len - 1];
-    for (int i = 1; i + 1 < len; i += 2) {
-        const C bin = Product(C{a[i], a[i + 1]}, C{b[i], b[i + 1]});
-        dst[i] = bin.re;
-        dst[i + 1] = bin.im;
-    }
+    const auto bins = [](auto* values) {
+        using Complex = std::conditional_t<std::is_const_v<std::remove_pointer_t<decltype(values)>>, const C, C>;
+        return reinterpret_cast<Complex*>(values + 1);
+    };
+    if (len > 2) multiply(bins(a), bins(b), bins(dst), (len - 1) / 2);
     if (len % 2 == 0) dst[len - 1] = last;
     dst[0] = first;
     return ippStsNoErr;
 }
 IppStatus ippsMulPack_32f(const Ipp32f* a, const Ipp32f* b, Ipp32f* dst, int len) {
-    return MulPack<Ipp32fc>(a, b, dst, len);
+    return MulPack(a, b, dst, len, ippsMul_32fc);
 }
 IppStatus ippsMulPack_64f(const Ipp64f* a, const Ipp64f* b, Ipp64f* dst, int len) {
-    return MulPack<Ipp64fc>(a, b, dst, len);
+    return MulPack(a, b, dst, len, ippsMul_64fc);
 }
 IppStatus ippsMulPack_32f_I(const Ipp32f* src, Ipp32f* srcDst, int len) {
-    return MulPack<Ipp32fc>(src, srcDst, srcDst, len);
+    return ippsMulPack_32f(src, srcDst, srcDst, len);
 }
 IppStatus ippsMulPack_64f_I(const Ipp64f* src, Ipp64f* srcDst, int len) {
-    return MulPack<Ipp64fc>(src, srcDst, srcDst, len);
+    return ippsMulPack_64f(src, srcDst, srcDst, len);
 }

@@ -1,28 +1,24 @@
 // The FIR filter with a delay line.
-#include <emmintrin.h>
-
 #include <algorithm>
 #include <memory>
 #include <new>
 #include <vector>
 
-#include "fir_loop.h"
+#include "kernels.h"
 #include "loops.h"
 
-static void FilterChunkSSE2(const Ipp32f* input, const Ipp32f* taps, int tapsLen, Ipp32f* out, int len) {
-    FilterChunk<__m128>(input, taps, tapsLen, out, len);
-}
-
-// The inputs that the taps still reach lie in front of the chunk being filtered, oldest first.
+// The inputs that the taps still reach lie in front of the chunk being filtered, oldest first. Taps are filled up with
+// zeros to the number that the inner loop wants.
 struct FIRState_32f {
     static constexpr int chunk = 1024;
-    std::vector<Ipp32f> taps;
-    std::vector<Ipp32f> input;
-    FirLoop* filter =
-        __builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma") ? FilterChunkAVX2 : FilterChunkSSE2;
+    const int tapsLen, reach;
+    std::vector<Ipp32f> taps, input;
 
-    explicit FIRState_32f(int tapsLen) : taps(tapsLen), input(tapsLen + chunk) {}
-    Ipp32f* Current() { return input.data() + taps.size(); }
+    explicit FIRState_32f(int tapsLen)
+        : tapsLen(tapsLen),
+          reach((tapsLen + Kernels::tapStep - 1) / Kernels::tapStep * Kernels::tapStep),
+          taps(reach),
+          input(reach + chunk + Kernels::inputSlack) {}
 };
 
 IppStatus ippsFIRInitAlloc_32f(IppsFIRState_32f** state, const Ipp32f* taps, int tapsLen, const Ipp32f* delayLine) {
@@ -45,7 +41,7 @@ IppStatus ippsFIRFree_32f(IppsFIRState_32f* state) {
 
 IppStatus ippsFIRSetTaps_32f(const Ipp32f* taps, IppsFIRState_32f* state) {
     if (!taps || !state) return ippStsNullPtrErr;
-    std::copy_n(taps, state->taps.size(), state->taps.begin());
+    std::copy_n(taps, state->tapsLen, state->taps.begin());
     return ippStsNoErr;
 }
 
@@ -61,13 +57,13 @@ IppStatus ippsFIRSetDlyLine_32f(IppsFIRState_32f* state, const Ipp32f* delayLine
 
 IppStatus ippsFIR_32f(const Ipp32f* src, Ipp32f* dst, int len, IppsFIRState_32f* state) {
     if (const IppStatus status = Check(len, src, dst, state)) return status;
-    const int taps = int(state->taps.size());
+    Ipp32f* const history = state->input.data();
+    Ipp32f* const current = history + state->reach;
     while (len > 0) {
         const int count = std::min(len, FIRState_32f::chunk);
-        Ipp32f* const input = state->Current();
-        std::copy_n(src, count, input);
-        state->filter(input, state->taps.data(), taps, dst, count);
-        std::copy_n(input + count - taps, taps, state->input.data());
+        std::copy_n(src, count, current);
+        BestKernels().filter(state->taps.data(), state->reach, current, dst, count);
+        std::copy_n(history + count, state->reach, history);
         src += count;
         dst += count;
         len -= count;

@@ -6,9 +6,8 @@
 #include <fstream>
 #include <vector>
 
-#include "core/CvLibrary.h"
-#include "core/DSP_IPP.h"
 #include "core/FileTools.h"
+#include "SharedFolder.h"
 
 namespace {
 
@@ -32,39 +31,10 @@ private:
     void* const handler = AddVectoredExceptionHandler(1, Collect);
 };
 
-// Makes one folder the shared one, for this process alone, and starts without the library.
-class Binding : public testing::Test {
-protected:
-    void SetUp() override {
-        ASSERT_EQ(RegCreateKeyExW(HKEY_CURRENT_USER, L"Software\\HalvorinTest", 0, nullptr, 0, KEY_ALL_ACCESS, nullptr,
-                                  &key, nullptr),
-                  ERROR_SUCCESS);
-        UnloadIppLibrary();
-        ClearLibraryFolders();
-    }
-    void TearDown() override {
-        RegOverridePredefKey(HKEY_CURRENT_USER, nullptr);
-        RegCloseKey(key);
-        RegDeleteTreeW(HKEY_CURRENT_USER, L"Software\\HalvorinTest");
-        UnloadIppLibrary();
-        ClearLibraryFolders();
-        EXPECT_TRUE(BindIppFunctions()) << "the real library comes back";
-    }
-    void Share(const String& folder) {
-        ASSERT_EQ(RegSetKeyValueW(key, L"Software\\Corvane\\Shared\\Paths", L"Shared DLLs", REG_SZ, folder.c_str(),
-                                  DWORD((folder.size() + 1) * sizeof(wchar_t))),
-                  ERROR_SUCCESS);
-        ASSERT_EQ(RegOverridePredefKey(HKEY_CURRENT_USER, key), ERROR_SUCCESS);
-    }
-    HKEY key = nullptr;
-};
-
 }  // namespace
 
-TEST_F(Binding, MissingNamesAreReportedAndSafeToCall) {
-    wchar_t program[MAX_PATH];
-    GetModuleFileNameW(nullptr, program, MAX_PATH);
-    Share(ExtractFilePath(program) + L"incomplete");
+TEST(Binding, MissingNamesAreReportedAndSafeToCall) {
+    const SharedFolder folder(SharedFolder::Beside(L"incomplete"));
     const DebugOutput output;
     EXPECT_FALSE(BindIppFunctions());
     EXPECT_EQ(output.Count("IPP function not found: ippsAdd_32f"), 1);
@@ -85,12 +55,12 @@ TEST_F(Binding, MissingNamesAreReportedAndSafeToCall) {
     EXPECT_EQ(x, 6);
 }
 
-TEST_F(Binding, AMissingLibraryIsTriedAgain) {
+TEST(Binding, AMissingLibraryIsTriedAgain) {
     const String folder = GetTempFolder() + L"halvorin-no-library\\";
     ForceFolders(folder);
     const String file = folder + L"Kelvara_x64.dll";
     std::ofstream(file.c_str()) << "not a library";
-    Share(folder);
+    const SharedFolder shared(folder);
     EXPECT_FALSE(BindIppFunctions());
     EXPECT_FALSE(BindIppFunctions());
     EXPECT_EQ(GetIppLibraryHandle(), nullptr);

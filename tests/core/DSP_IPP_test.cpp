@@ -7,8 +7,11 @@
 #include <complex>
 #include <memory>
 #include <numbers>
+#include <optional>
 #include <random>
 #include <vector>
+
+#include "SharedFolder.h"
 
 namespace {
 
@@ -40,12 +43,24 @@ struct Double {
     static auto FromPerm() { return ippsFFTInv_PermToR_64f; }
 };
 
+// The same, as a processor without AVX2 runs it.
+template <class Precision>
+struct Baseline : Precision {};
+
+template <class P>
+constexpr bool isBaseline = false;
+template <class P>
+constexpr bool isBaseline<Baseline<P>> = true;
+
 template <class P>
 class Fft : public testing::Test {
 protected:
     using T = typename P::T;
 
-    void SetUp() override { ASSERT_TRUE(BindIppFunctions()); }
+    void SetUp() override {
+        if (isBaseline<P>) folder.emplace(SharedFolder::Beside(L"baseline"));
+        ASSERT_TRUE(BindIppFunctions());
+    }
 
     void Make(int order, int flag) {
         int specSize = 0, initSize = 0, workSize = 0;
@@ -60,8 +75,9 @@ protected:
 
     typename P::Spec* spec = nullptr;
     std::vector<Ipp8u> memory, init, work;
+    std::optional<SharedFolder> folder;
 };
-using Precisions = testing::Types<Single, Double>;
+using Precisions = testing::Types<Single, Double, Baseline<Single>, Baseline<Double>>;
 TYPED_TEST_SUITE(Fft, Precisions);
 
 std::vector<double> Noise(int count) {
@@ -164,4 +180,78 @@ TYPED_TEST(Fft, RefusesWhatItCannotTransform) {
         EXPECT_EQ(TypeParam::GetSize()(order, 8, ippAlgHintNone, &size, &size, &size), ippStsFftOrderErr);
     for (const int flag : {0, 3, 16})
         EXPECT_EQ(TypeParam::GetSize()(10, flag, ippAlgHintNone, &size, &size, &size), ippStsFftFlagErr);
+}
+
+// ---- What has vector code of its own, at lengths that leave rests
+class VectorCode : public testing::TestWithParam<const wchar_t*> {
+protected:
+    const SharedFolder folder{SharedFolder::Beside(GetParam())};
+    void SetUp() override { ASSERT_TRUE(BindIppFunctions()); }
+};
+INSTANTIATE_TEST_SUITE_P(, VectorCode, testing::Values(L".", L"baseline"),
+                         [](const auto& info) { return info.index ? "Baseline" : "Best"; });
+
+TEST_P(VectorCode, MultipliesComplexValues) {
+    using C = std::complex<float>;
+    const std::vector<double> noise = Noise(300);
+    for (const int len : {1, 3, 4, 13, 45}) {
+        std::vector<C> a(len), b(len), product(len + 1, 77), sum(len + 1, 1);
+        for (int i = 0; i < len; ++i) {
+            a[i] = C(float(noise[i]), float(noise[i + 50]));
+            b[i] = C(float(noise[i + 100]), float(noise[i + 150]));
+        }
+        const auto fc = [](std::vector<C>& values) { return reinterpret_cast<Ipp32fc*>(values.data()); };
+        EXPECT_EQ(ippsMul_32fc(fc(a), fc(b), fc(product), len), ippStsNoErr);
+        EXPECT_EQ(ippsAddProduct_32fc(fc(a), fc(b), fc(sum), len), ippStsNoErr);
+        for (int i = 0; i < len; ++i) {
+            EXPECT_LT(std::abs(product[i] - a[i] * b[i]), 3e-7);
+            EXPECT_LT(std::abs(sum[i] - (1.0f + a[i] * b[i])), 3e-7);
+        }
+        EXPECT_EQ(product[len], C(77));
+        EXPECT_EQ(sum[len], C(1));
+
+        // The same values as a packed spectrum, between a first and a last real value
+        const auto pack = [&](const std::vector<C>& bins, float first, float last) {
+            std::vector<float> packed = {first};
+            for (const C& bin : bins) packed.insert(packed.end(), {bin.real(), bin.imag()});
+            packed.push_back(last);
+            return packed;
+        };
+        std::vector<float> x = pack(a, 2, 3), y = pack(b, 4, 5);
+        EXPECT_EQ(ippsMulPack_32f_I(x.data(), y.data(), int(y.size())), ippStsNoErr);
+        product.pop_back();
+        EXPECT_EQ(y, pack(product, 8, 15));
+    }
+}
+
+TEST_P(VectorCode, FiltersAcrossCallsAndChangesOfTaps) {
+    const std::vector<double> signal = Noise(6000);
+    const std::vector<float> x(signal.begin(), signal.end());
+    for (const int tapsLen : {1, 15, 16, 128, 301}) {
+        SCOPED_TRACE(tapsLen);
+        const std::vector<double> noise = Noise(2 * tapsLen);
+        const std::vector<float> taps(noise.begin(), noise.end());  // two sets
+        IppsFIRState_32f* state = nullptr;
+        ASSERT_EQ(ippsFIRInitAlloc_32f(&state, taps.data(), tapsLen, nullptr), ippStsNoErr);
+        int done = 0;
+        for (const int count : {1, 64, 7, 100, 2500, 3, 64, 129}) {
+            const float* current = taps.data() + (done >= 172 ? tapsLen : 0);
+            ASSERT_EQ(ippsFIRSetTaps_32f(current, state), ippStsNoErr);
+            std::vector<float> y(x.begin() + done, x.begin() + done + count + 1);
+            ASSERT_EQ(ippsFIR_32f_I(y.data(), count, state), ippStsNoErr);
+            EXPECT_EQ(y[count], x[done + count]);
+            for (int n = 0; n < count; ++n) {
+                double expected = 0;
+                for (int k = 0; k < tapsLen && k <= done + n; ++k) expected += double(current[k]) * x[done + n - k];
+                ASSERT_NEAR(y[n], expected, 3e-5) << done + n;
+            }
+            done += count;
+        }
+        // Silence in the delay line: the first result has only the first tap.
+        ippsFIRSetDlyLine_32f(state, nullptr);
+        float y = 0;
+        ippsFIR_32f(x.data(), &y, 1, state);
+        EXPECT_FLOAT_EQ(y, x[0] * taps[tapsLen]);
+        ippsFIRFree_32f(state);
+    }
 }
