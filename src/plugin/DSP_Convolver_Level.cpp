@@ -6,9 +6,11 @@
 #include "core/DSP_IPP.h"
 
 TSpectra::TSpectra(int count, int blockSize) {
-    Rows.reserve(count);
+    std::vector<TAlignedFloats> rows(count);
     // The odd size keeps the spectra from all falling into the same lines of the cache.
-    while (Count() < count) Rows.push_back(AllocateFloats(2 * blockSize + 32).release());
+    for (TAlignedFloats& row : rows) row = AllocateFloats(2 * blockSize + 32);
+    Rows.resize(count);
+    std::transform(rows.begin(), rows.end(), Rows.begin(), [](TAlignedFloats& row) { return row.release(); });
 }
 TSpectra::~TSpectra() {
     for (float* row : Rows) TAlignedFree()(row);
@@ -21,18 +23,18 @@ void TSpectra::GrowInto(TSpectra& larger) {
     Rows.swap(larger.Rows);
 }
 
-TConvolverLevel::TConvolverLevel(int numChannels, int blockSize, int partitions)
+TConvolverLevel::TConvolverLevel(int numChannels, int blockSize, int historyLength)
     : Transform(blockSize),
       Impulse(std::make_unique<TLevelImpulse>()),
-      HistoryLength(partitions),
+      HistoryLength(historyLength),
       Playing(MakeSignal(numChannels)),
       Computed(MakeSignal(numChannels)),
       Overlap(MakeSignal(numChannels)),
       Sum(AllocateZeroed(2 * blockSize)) {
     for (int c = 0; c < numChannels; ++c) {
-        History.emplace_back(partitions, blockSize);
+        History.emplace_back(historyLength, blockSize);
         // Touched here, so that the audio thread meets no page that the system has yet to supply.
-        for (int k = 0; k < partitions; ++k) std::memset(History[c][k], 0, 2 * blockSize * sizeof(float));
+        for (int k = 0; k < historyLength; ++k) std::memset(History[c][k], 0, 2 * blockSize * sizeof(float));
     }
 }
 

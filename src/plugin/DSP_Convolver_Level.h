@@ -36,7 +36,7 @@ struct TLevelImpulse {
 
 class TConvolverLevel {
 public:
-    TConvolverLevel(int numChannels, int blockSize, int partitions);
+    TConvolverLevel(int numChannels, int blockSize, int historyLength);  // longer impulses bring more history
     int BlockSize() const { return Transform.Size(); }
 
     // Any thread; Partitions blocks from Offset on, silence beyond Length.

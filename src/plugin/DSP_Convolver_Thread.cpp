@@ -50,8 +50,9 @@ TFFTConvWorkerThread::TFFTConvWorkerThread(int numChannels, int firstBlock)
     Priority = THREAD_PRIORITY_ABOVE_NORMAL;
     int block = firstBlock;
     for (;; block = NextBlockSize(block)) {
-        Levels.push_back(std::make_unique<TLevel>(numChannels, block, PartitionsPerLevel));
-        if (NextBlockSize(block) == block) break;
+        const bool last = NextBlockSize(block) == block;  // as long as the impulse needs
+        Levels.push_back(std::make_unique<TLevel>(numChannels, block, last ? 0 : PartitionsPerLevel));
+        if (last) break;
     }
     InputMask = 2 * block - 1;
     while (int(Input.size()) < numChannels) Input.push_back(AllocateZeroed(2 * block));

@@ -25,21 +25,35 @@ void TCriticalSection::Leave() {
     LeaveCriticalSection(Native(Section));
 }
 
-TEvent::TEvent(bool manualReset, bool initialState)
-    : Handle(CreateEventW(nullptr, manualReset, initialState, nullptr)) {
-    if (!Handle) throw EOSError(GetLastError());
-}
-TEvent::~TEvent() {
-    CloseHandle(Handle);
-}
+static_assert(sizeof(SRWLOCK) == sizeof(void*) && sizeof(CONDITION_VARIABLE) == sizeof(void*));
+
+TEvent::TEvent(bool manualReset, bool initialState) : ManualReset(manualReset), IsSet(initialState) {}
 void TEvent::SetEvent() {
-    ::SetEvent(Handle);
+    // The waiting side may delete the event as soon as it gets the lock: nothing is touched after that.
+    AcquireSRWLockExclusive(reinterpret_cast<SRWLOCK*>(&Lock));
+    IsSet = true;
+    WakeAllConditionVariable(reinterpret_cast<CONDITION_VARIABLE*>(&Waiting));
+    ReleaseSRWLockExclusive(reinterpret_cast<SRWLOCK*>(&Lock));
 }
 void TEvent::ResetEvent() {
-    ::ResetEvent(Handle);
+    AcquireSRWLockExclusive(reinterpret_cast<SRWLOCK*>(&Lock));
+    IsSet = false;
+    ReleaseSRWLockExclusive(reinterpret_cast<SRWLOCK*>(&Lock));
 }
 bool TEvent::WaitFor(uint32_t milliseconds) {
-    return WaitForSingleObject(Handle, milliseconds) == WAIT_OBJECT_0;
+    const uint64_t start = GetTickCount64();
+    AcquireSRWLockExclusive(reinterpret_cast<SRWLOCK*>(&Lock));
+    while (!IsSet) {
+        const uint64_t passed = milliseconds == INFINITE ? 0 : GetTickCount64() - start;
+        if (passed > milliseconds ||
+            !SleepConditionVariableSRW(reinterpret_cast<CONDITION_VARIABLE*>(&Waiting),
+                                       reinterpret_cast<SRWLOCK*>(&Lock), DWORD(milliseconds - passed), 0))
+            break;
+    }
+    const bool result = IsSet;
+    if (!ManualReset) IsSet = false;
+    ReleaseSRWLockExclusive(reinterpret_cast<SRWLOCK*>(&Lock));
+    return result;
 }
 
 unsigned __stdcall TThread::Run(void* self) {

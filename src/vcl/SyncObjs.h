@@ -23,18 +23,20 @@ private:
     alignas(8) unsigned char Section[40];
 };
 
+// Costs a system call only when a thread really waits, so the audio thread may set it.
 class TEvent {
 public:
     explicit TEvent(bool manualReset = false, bool initialState = false);
     TEvent(const TEvent&) = delete;
     TEvent& operator=(const TEvent&) = delete;
-    ~TEvent();
     void SetEvent();
     void ResetEvent();
     bool WaitFor(uint32_t milliseconds = 0xFFFFFFFF);  // False when the time ran out
 
 private:
-    void* Handle;
+    void *Lock = nullptr, *Waiting = nullptr;  // Windows' slim lock and condition variable
+    const bool ManualReset;
+    bool IsSet;
 };
 
 // A thread object: derive, write Execute, call Start. Whoever deletes the object first calls Stop (which asks Execute
