@@ -2,8 +2,10 @@
 rem Tells Halvorin where its companion libraries are: in the folder "Shared" beside this file.
 set key=Software\Corvane\Shared\Paths
 if "%1"=="/force" goto write
-reg query "HKCU\%key%" /v "Shared DLLs" 2>nul && goto taken
-reg query "HKLM\%key%" /v "Shared DLLs" /reg:32 2>nul && goto taken
+reg query "HKCU\%key%" /v "Shared DLLs" 2>nul
+if not errorlevel 1 goto taken
+reg query "HKLM\%key%" /v "Shared DLLs" /reg:32 2>nul
+if not errorlevel 1 goto taken
 
 :write
 reg add "HKCU\%key%" /v "Shared DLLs" /d "%~dp0Shared" /f
