@@ -100,7 +100,8 @@ TEST(SoundProcs, SixteenBitSamplesRoundClipAndComeBack) {
     SplitInt16Stereo(samples.data(), pair, 5, 0x1p-15f);
     for (int i = 0; i < 10; i++) {
         EXPECT_EQ(back[i], float(expected[i]) / 32768);
-        EXPECT_EQ((i % 2 ? pair.Right : pair.Left)[i / 2], back[i]);
+        const float* channel = i % 2 ? pair.Right : pair.Left;
+        EXPECT_EQ(channel[i / 2], back[i]);
     }
 }
 
