@@ -52,13 +52,13 @@ void TWAVSample::Assign(const TWAVSample& source, int parts) {
             Mapping = source.Mapping;
             DataOffset = source.DataOffset;
             Length = source.Length;
-            StartStreaming();
         } else if (Data.Resize(size_t(source.DataSize()))) {
             Length = source.Length;
             if (!IsEmpty()) std::memcpy(Data.Get(), source.Data.Get(), Data.Size());
         }
     }
     AssignProperties(source, parts);
+    if (parts & (spData | spTakeData)) StartStreaming();
 }
 
 void TWAVSample::Assign(TWAVSample&& source, int parts) {
@@ -72,8 +72,8 @@ void TWAVSample::Assign(TWAVSample&& source, int parts) {
     Mapping = std::move(source.Mapping);
     DataOffset = source.DataOffset;
     source.DetachData();
-    StartStreaming();
     AssignProperties(source, parts);
+    StartStreaming();
 }
 
 void TWAVSample::AssignProperties(const TWAVSample& source, int parts) {

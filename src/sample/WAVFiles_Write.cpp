@@ -282,16 +282,13 @@ void TWAVSample::SaveToFile(const String& fileName) {
 void TWAVSample::CopyToClipboard(int first, int last, int flags) {
     TMemoryStream image;
     SaveWAVToStream(*this, image, first, last, flags, wmStored);
-    try {
-        if (StreamToClipboard(CF_WAVE, image)) return;
-        // Too large for the clipboard: it gets the name of a file instead.
-        const String fileName = GetTempFolder() + L"Audio clipboard.wav";
-        image.SaveToFile(fileName);
-        TClipboardFileRecord record;
-        StringToAnsi(fileName).copy(record.FileName.data(), record.FileName.size() - 1);
-        TMemoryStream name;
-        name.WriteValue(record);
-        StreamToClipboard(AudioClipboardFileFormat(), name);
-    } catch (const Exception&) {
-    }
+    if (StreamToClipboard(CF_WAVE, image)) return;
+    // Too large for the clipboard: it gets the name of a file instead.
+    const String fileName = GetTempFolder() + L"Audio clipboard.wav";
+    image.SaveToFile(fileName);
+    TClipboardFileRecord record;
+    StringToAnsi(fileName).copy(record.FileName.data(), record.FileName.size() - 1);
+    TMemoryStream name;
+    name.WriteValue(record);
+    if (!StreamToClipboard(AudioClipboardFileFormat(), name)) throw EOutOfMemory();
 }

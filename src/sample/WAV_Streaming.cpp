@@ -38,7 +38,7 @@ static std::mutex RegistrationLock;
 static std::unique_ptr<TWAVStreamingThread> StreamingThread;
 
 TWAVStreaming::TWAVStreaming(const TWAVSample& sample)
-    : Sample(sample), Span(int(std::clamp(sample.MsToFrames(10000), 1024.0, 1048576.0))) {
+    : Sample(sample), Span(Round(std::clamp(sample.MsToFrames(10000), 1024.0, 1048576.0))) {
     std::lock_guard registration(RegistrationLock);
     if (!StreamingThread) {
         auto thread = std::make_unique<TWAVStreamingThread>();

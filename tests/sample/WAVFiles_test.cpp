@@ -158,6 +158,19 @@ TEST(WAVFiles, PitchIsANoteAndAPartOfASemitoneAboveIt) {
     EXPECT_EQ(int8_t(FindChunk(image, "inst")[1]), -30);
 }
 
+TEST(WAVFiles, SlicesBecomeMarkers) {
+    TWAVSample sample(1, sfInt16, 44100, true), loaded;
+    for (const int start : {1000, 1200, 9000, 30000}) sample.AddRegion("", start, MarkerEnd);  // two too close
+    TMemoryStream stream;
+    Save(stream, sample);
+    loaded.ImportRegions = false;
+    loaded.ImportSlices = true;
+    ASSERT_EQ(LoadWAVFromMemory(loaded, BytesOf(stream)), wrOk);
+    std::vector<int> starts;
+    for (const TWAVRegion& region : loaded.Regions) starts.push_back(region.SampleStart);
+    EXPECT_EQ(starts, (std::vector<int>{1000, 9000, 30000}));
+}
+
 TEST(WAVFiles, AHeaderCountsFramesThatComeLater) {
     TWAVSample sample(2, sfInt16, 1000, true), loaded;
     sample.AddRegion("kept", 20, 30);
