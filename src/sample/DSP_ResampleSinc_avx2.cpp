@@ -1,0 +1,5 @@
+#include "sample/DSP_ResampleSinc.h"
+
+TSincInterpolators SincInterpolatorsAVX2() {
+    return SincInterpolators;
+}
