@@ -107,11 +107,11 @@ bool TResampler::KeepInside() {
     return true;
 }
 
-// Whether the kernel reads only frames that lie side by side in the sample. In a loop that has come round, its end
-// precedes its start.
+// Whether the kernel reads only frames that lie side by side in the sample, with one to spare: a position counted from
+// another frame may round up to the next one. In a loop that has come round, its end precedes its start.
 bool TResampler::IsDirect(int64_t frame) const {
     const int first = FLoopCount > 0 ? FLoopStart : FFirst;
-    return frame >= first + KernelLength() - 1 && frame < FLoopEnd - KernelLength();
+    return frame >= first + KernelLength() - 1 && frame < FLoopEnd - KernelLength() - 1;
 }
 
 // How many frames from the position on are direct.
@@ -119,7 +119,7 @@ int TResampler::DirectFrames(int count) const {
     if (!IsDirect(Floor(Position))) return 0;
     if (FSpeed == 0) return count;
     const int first = FLoopCount > 0 ? FLoopStart : FFirst;
-    const double room = FSpeed > 0 ? FLoopEnd - KernelLength() - Position : Position - (first + KernelLength() - 1);
+    const double room = FSpeed > 0 ? FLoopEnd - KernelLength() - 1 - Position : Position - (first + KernelLength() - 1);
     constexpr double rounding = 1e-6;  // what adding up the positions may be off
     return 1 + int(std::clamp((room - rounding) / std::abs(FSpeed), 0.0, count - 1.0));
 }
@@ -143,7 +143,7 @@ int TResampler::RenderExact(float* dest, int count) {
 bool TResampler::RenderDirect(float* dest, int count) {
     const double last = Position + FSpeed * (count - 1);
     const int from = int(std::min(Position, last)) - (KernelLength() - 1);
-    const int to = int(std::max(Position, last)) + KernelLength();
+    const int to = int(std::max(Position, last)) + KernelLength() + 1;
     const uint8_t* frames = View.GetFrames(*Sample, from, to);
     if (!frames) return false;
     double positions[BlockFrames];
@@ -177,7 +177,7 @@ void TResampler::RenderEdge(float* dest, double position) {
         fetch(from, -i);
     }
     from = frame + 1;
-    for (int i = 1; i <= length; ++i, ++from) {
+    for (int i = 1; i <= length + 1; ++i, ++from) {
         if (FLooping && from >= FLoopEnd) from = FLoopStart + (from - FLoopStart) % loopLength;
         fetch(from, i);
     }

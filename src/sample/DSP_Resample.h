@@ -67,5 +67,5 @@ private:
     bool LowPass = true;
     TInterpolate Interpolate = nullptr;
     // The frames around a position near an end or a loop's joint, put together as the kernel wants them.
-    alignas(32) uint8_t Edge[2 * MaxKernelLength * 8];
+    alignas(32) uint8_t Edge[(2 * MaxKernelLength + 1) * 8];
 };

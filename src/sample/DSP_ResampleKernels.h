@@ -16,7 +16,7 @@ struct TResampleKernel {
 };
 
 // Writes Count frames as floats. Each position is a frame index with its fraction, counted from Frames, and at least
-// K - 1; the frames up to K past the last position are readable.
+// K - 1; the frames up to K + 1 past the last position are readable.
 using TInterpolate = void (*)(const TResampleKernel& kernel, const void* frames, const double* positions, int count,
                               float* dest);
 TInterpolate GetInterpolator(int halfLength, int channels, bool isFloat);
