@@ -1,6 +1,7 @@
 // Arithmetic on complex values and on packed spectra.
 #include <cmath>
 
+#include "elementary.h"
 #include "kernels.h"
 #include "loops.h"
 
@@ -17,7 +18,7 @@ static inline C Product(C a, C b) {
     }                                                                                                                  \
     IppStatus ippsPhase_##suffix(const C* src, R* dst, int len) {                                                      \
         return ForEach(                                                                                                \
-            len, [=](int i) { dst[i] = std::atan2(src[i].im, src[i].re); }, src, dst);                                 \
+            len, [=](int i) { dst[i] = Atan2(src[i].im, src[i].re); }, src, dst);                                      \
     }                                                                                                                  \
     IppStatus ippsPowerSpectr_##suffix(const C* src, R* dst, int len) {                                                \
         return ForEach(                                                                                                \

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "elementary.h"
 #include "loops.h"
 
 // One function of one value, as an array function.
@@ -15,19 +16,38 @@
             },                                      \
             src, dst);                              \
     }
-UNARY(ippsLn_32f_A21, Ipp32f, std::log(x))
-UNARY(ippsLn_64f_A50, Ipp64f, std::log(x))
-UNARY(ippsLog10_32f_A21, Ipp32f, std::log10(x))
-UNARY(ippsExp_32f_A21, Ipp32f, std::exp(x))
-UNARY(ippsExp_64f_A50, Ipp64f, std::exp(x))
-UNARY(ippsSin_32f_A21, Ipp32f, std::sin(x))
-UNARY(ippsCos_32f_A21, Ipp32f, std::cos(x))
-UNARY(ippsSin_64f_A50, Ipp64f, std::sin(x))
-UNARY(ippsCos_64f_A50, Ipp64f, std::cos(x))
+UNARY(ippsLn_32f_A21, Ipp32f, Ln(x))
+UNARY(ippsLn_64f_A50, Ipp64f, Ln(x))
+UNARY(ippsLog10_32f_A21, Ipp32f, Ln(x) * std::numbers::log10e)
+UNARY(ippsExp_32f_A21, Ipp32f, Exp(x))
+UNARY(ippsExp_64f_A50, Ipp64f, Exp(x))
 UNARY(ippsTrunc_32f, Ipp32f, std::trunc(x))
 UNARY(ippsTrunc_64f, Ipp64f, std::trunc(x))
 UNARY(ippsRound_32f, Ipp32f, std::round(x))
 UNARY(ippsRound_64f, Ipp64f, std::round(x))
+
+// quarters: 0 for the sine, 1 for the cosine.
+template <class T>
+static IppStatus Sine(const T* src, T* dst, int len, int quarters) {
+    if (const IppStatus status = Check(len, src, dst)) return status;
+    bool small = true;
+    for (int i = 0; i < len; ++i) small &= std::fabs(src[i]) < T(1e6);
+    for (int i = 0; small && i < len; ++i) dst[i] = T(SinOfSmall(src[i], quarters));
+    for (int i = 0; !small && i < len; ++i) dst[i] = quarters ? std::cos(src[i]) : std::sin(src[i]);
+    return ippStsNoErr;
+}
+IppStatus ippsSin_32f_A21(const Ipp32f* src, Ipp32f* dst, int len) {
+    return Sine(src, dst, len, 0);
+}
+IppStatus ippsCos_32f_A21(const Ipp32f* src, Ipp32f* dst, int len) {
+    return Sine(src, dst, len, 1);
+}
+IppStatus ippsSin_64f_A50(const Ipp64f* src, Ipp64f* dst, int len) {
+    return Sine(src, dst, len, 0);
+}
+IppStatus ippsCos_64f_A50(const Ipp64f* src, Ipp64f* dst, int len) {
+    return Sine(src, dst, len, 1);
+}
 
 IppStatus ippsLn_32f_I(Ipp32f* srcDst, int len) {
     return ippsLn_32f_A21(srcDst, srcDst, len);
@@ -41,13 +61,13 @@ IppStatus ippsPowx_32f_A21(const Ipp32f* src, Ipp32f exponent, Ipp32f* dst, int 
 }
 IppStatus ippsAtan2_32f_A21(const Ipp32f* y, const Ipp32f* x, Ipp32f* dst, int len) {
     return ForEach(
-        len, [=](int i) { dst[i] = std::atan2(y[i], x[i]); }, y, x, dst);
+        len, [=](int i) { dst[i] = Atan2(y[i], x[i]); }, y, x, dst);
 }
 
 // ---- Generators
 IppStatus ippsVectorSlope_32s(Ipp32s* dst, int len, Ipp32f offset, Ipp32f slope) {
     return ForEach(
-        len, [=](int i) { dst[i] = Ipp32s(std::nearbyint(double(offset) + double(slope) * i)); }, dst);
+        len, [=](int i) { dst[i] = Ipp32s(Nearest(double(offset) + double(slope) * i)); }, dst);
 }
 IppStatus ippsVectorSlope_32f(Ipp32f* dst, int len, Ipp32f offset, Ipp32f slope) {
     return ForEach(

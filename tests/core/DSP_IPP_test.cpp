@@ -11,6 +11,7 @@
 #include <random>
 #include <vector>
 
+#include "core/SysTools.h"
 #include "SharedFolder.h"
 
 namespace {
@@ -254,4 +255,76 @@ TEST_P(VectorCode, FiltersAcrossCallsAndChangesOfTaps) {
         EXPECT_FLOAT_EQ(y, x[0] * taps[tapsLen]);
         ippsFIRFree_32f(state);
     }
+}
+
+TEST(ElementaryFunctions, AgreeWithTheCLibrary) {
+    ASSERT_TRUE(BindIppFunctions());
+    constexpr int count = 1001;
+    std::vector<double> x(count), y(count);
+    std::vector<float> xf(count), yf(count);
+    for (int i = 0; i < count; ++i) xf[i] = float(x[i] = (i - 500) * 0.0371);
+    const auto expectNear = [&](auto reference) {
+        for (int i = 0; i < count; ++i) {
+            const double expected = reference(x[i]), single = reference(double(xf[i]));
+            ASSERT_NEAR(y[i], expected, 2e-15 * std::max(1.0, std::fabs(expected))) << x[i];
+            ASSERT_NEAR(yf[i], single, 1e-7 * std::max(1.0, std::fabs(single))) << x[i];
+        }
+    };
+    // The resampler has the x87 unit round down; that must not matter.
+    SetFPURoundDown();
+    ippsSin_64f_A50(x.data(), y.data(), count);
+    ippsSin_32f_A21(xf.data(), yf.data(), count);
+    SetFPURoundNearest();
+    expectNear([](double v) { return std::sin(v); });
+    ippsCos_64f_A50(x.data(), y.data(), count);
+    ippsCos_32f_A21(xf.data(), yf.data(), count);
+    expectNear([](double v) { return std::cos(v); });
+    ippsExp_64f_A50(x.data(), y.data(), count);
+    ippsExp_32f_A21(xf.data(), yf.data(), count);
+    expectNear([](double v) { return std::exp(v); });
+    for (int i = 0; i < count; ++i) xf[i] = float(x[i] = std::fabs(x[i]) + 1e-3);
+    ippsLn_64f_A50(x.data(), y.data(), count);
+    ippsLn_32f_A21(xf.data(), yf.data(), count);
+    expectNear([](double v) { return std::log(v); });
+
+    // All around the circle, and where one or both parts are nothing
+    for (const double re : {-2.0, -0.3, 0.0, 0.3, 2.0})
+        for (const double im : {-2.0, -0.3, -0.0, 0.0, 0.3, 2.0}) {
+            const Ipp64fc z = {re, im};
+            double phase;
+            ippsPhase_64fc(&z, &phase, 1);
+            EXPECT_NEAR(phase, std::atan2(im, re), 1e-15) << re << " " << im;
+        }
+    float edges[] = {0, -1, INFINITY};
+    ippsLn_32f_I(edges, 3);
+    EXPECT_EQ(edges[0], -INFINITY);
+    EXPECT_TRUE(std::isnan(edges[1]));
+    EXPECT_EQ(edges[2], INFINITY);
+}
+
+TEST(Conversions, RoundAndSaturate) {
+    ASSERT_TRUE(BindIppFunctions());
+    const float x[] = {0.5f, 1.5f, -2.5f, 32767.6f, 1e9f, -1e9f, 0.49999997f};
+    const struct {
+        IppRoundMode mode;
+        Ipp16s expected[7];
+    } cases[] = {{ippRndNear, {0, 2, -2, 32767, 32767, -32768, 0}},
+                 {ippRndZero, {0, 1, -2, 32767, 32767, -32768, 0}},
+                 {ippRndFinancial, {1, 2, -3, 32767, 32767, -32768, 0}}};
+    for (const auto& c : cases) {
+        Ipp16s y[7];
+        ippsConvert_32f16s_Sfs(x, y, 7, c.mode, 0);
+        for (int i = 0; i < 7; ++i) EXPECT_EQ(y[i], c.expected[i]) << c.mode << " " << x[i];
+    }
+    // 24-bit samples there and back; scale 8 divides by 256
+    const Ipp32s values[] = {0, 1, -1, 8388607, -8388608, 8388608, -1234567};
+    Ipp8u bytes[21];
+    Ipp32s back[7];
+    ippsConvert_32s24s_Sfs(values, bytes, 7, 0);
+    ippsConvert_24s32s(bytes, back, 7);
+    for (int i = 0; i < 7; ++i) EXPECT_EQ(back[i], std::min(values[i], 8388607));
+    const Ipp32s large = INT32_MIN;
+    ippsConvert_32s24s_Sfs(&large, bytes, 1, 8);
+    ippsConvert_24s32s(bytes, back, 1);
+    EXPECT_EQ(back[0], -8388608);
 }
