@@ -59,13 +59,15 @@ build_libogg() { with_cmake libogg -DINSTALL_DOCS=OFF; }
 build_libvorbis() { need libogg; with_cmake libvorbis; }
 build_flac() {
   need libogg
-  with_cmake flac -DBUILD_PROGRAMS=OFF -DBUILD_EXAMPLES=OFF -DBUILD_DOCS=OFF -DINSTALL_MANPAGES=OFF -DWITH_STACK_PROTECTOR=OFF
+  # The stack isn't aligned for the vectors that its AVX2 files may keep there.
+  with_cmake flac -DCMAKE_C_FLAGS=-Wa,-muse-unaligned-vector-move -DBUILD_PROGRAMS=OFF -DBUILD_EXAMPLES=OFF -DBUILD_DOCS=OFF -DINSTALL_MANPAGES=OFF -DWITH_STACK_PROTECTOR=OFF
 }
 build_wavpack() { with_cmake wavpack -DWAVPACK_BUILD_PROGRAMS=OFF -DWAVPACK_BUILD_COOLEDIT_PLUGIN=OFF -DWAVPACK_BUILD_WINAMP_PLUGIN=OFF -DWAVPACK_BUILD_DOCS=OFF -DWAVPACK_ENABLE_LIBCRYPTO=OFF; }
 build_soundtouch() { with_cmake soundtouch -DSOUNDSTRETCH=OFF; }
 build_libsoxr() { with_cmake libsoxr -DBUILD_TESTS=OFF -DBUILD_EXAMPLES=OFF -DWITH_OPENMP=OFF -DWITH_LSR_BINDINGS=OFF; }
 build_lame() {
-  (cd "$deps/lame" && ./configure --host=x86_64-w64-mingw32 CC=x86_64-w64-mingw32-gcc-posix --prefix="$prefix" \
+  # Left alone, it builds without any optimisation.
+  (cd "$deps/lame" && ./configure --host=x86_64-w64-mingw32 CC=x86_64-w64-mingw32-gcc-posix CFLAGS=-O3 --prefix="$prefix" \
     --enable-static --disable-shared --disable-frontend --disable-decoder --disable-dependency-tracking &&
     make -j"$(nproc)" && make install)
 }

@@ -25,14 +25,19 @@ using OpenedFile = std::unique_ptr<FILE, CloseFile>;
 struct Source {
     OpenedFile File;
     int64_t Begin = 0, End = 0;
+    int64_t Position = 0;  // from Begin
 
-    int64_t Position() const { return _ftelli64(File.get()) - Begin; }
     size_t Read(void* buffer, size_t count) {
-        const int64_t left = End - Begin - Position();
-        return std::fread(buffer, 1, size_t(std::clamp<int64_t>(left, 0, int64_t(count))), File.get());
+        const int64_t left = End - Begin - Position;
+        count = std::fread(buffer, 1, size_t(std::clamp<int64_t>(left, 0, int64_t(count))), File.get());
+        Position += int64_t(count);
+        return count;
     }
     bool Seek(int64_t position) {
-        return position >= 0 && position <= End - Begin && _fseeki64(File.get(), Begin + position, SEEK_SET) == 0;
+        if (position < 0 || position > End - Begin || _fseeki64(File.get(), Begin + position, SEEK_SET) != 0)
+            return false;
+        Position = position;
+        return true;
     }
 };
 
@@ -102,10 +107,10 @@ int DecodeVorbis(Source& source, Decoded& out, float maxSeconds) {
         },
         [](void* data, ogg_int64_t offset, int whence) {
             auto* s = static_cast<Source*>(data);
-            const int64_t base = whence == SEEK_SET ? 0 : whence == SEEK_CUR ? s->Position() : s->End - s->Begin;
+            const int64_t base = whence == SEEK_SET ? 0 : whence == SEEK_CUR ? s->Position : s->End - s->Begin;
             return s->Seek(base + offset) ? 0 : -1;
         },
-        nullptr, [](void* data) { return long(static_cast<Source*>(data)->Position()); }};
+        nullptr, [](void* data) { return long(static_cast<Source*>(data)->Position); }};
 
     OggVorbis_File file;
     if (ov_open_callbacks(&source, &file, nullptr, 0, callbacks) != 0) return PellwickNotOurs;
@@ -230,6 +235,7 @@ bool FindOggInWav(Source& source) {
 int Decode(const wchar_t* fileName, Decoded& out, float maxSeconds) {
     Source source{OpenedFile(_wfopen(fileName, L"rb"))};
     if (!source.File) return PellwickNoFile;
+    std::setvbuf(source.File.get(), nullptr, _IOFBF, 1 << 16);
     _fseeki64(source.File.get(), 0, SEEK_END);
     source.End = _ftelli64(source.File.get());
 
