@@ -5,6 +5,7 @@
 
 #include "core/SysTools.h"
 #include "dsp/SoundProcs.h"
+#include "dsp/SoundProcs_Renderer.h"
 #include "sample/WAV_Streaming.h"
 
 // Rounds down without library calls, whose x87 code follows the mode that rendering sets.
@@ -54,6 +55,11 @@ void TResampler::SetSource(const TWAVSample& sample, bool loop, int first, int l
     Position = FFirst;
     if (!BaseLength) SetQuality(DefaultResampleTaps);
     SetSpeed(1);
+    LibrarySource.reset();
+    LibraryPosition = 0;
+    if (LibraryOutput && FFirst < FEnd)
+        LibrarySource = CreateElastiqueResampleSource(*this, sample.Channels, float(sample.SampleRate),
+                                                      float(LibraryOutput->SampleRate), 1, 0.1f, 11050, 0);
 }
 
 void TResampler::SetSpeed(double speed) {
@@ -234,4 +240,47 @@ int TResampler::RenderPositions(float* dest, std::span<const double> positions, 
     const int count = int(positions.size());
     if (toStereo && Sample->Channels == 1) MonoToStereoInPlace(dest, count);
     return count;
+}
+
+// ---- Through the time-stretching library
+
+int TResampler::RenderMapped(float* dest, int count, bool toStereo) {
+    if (!LibrarySource) return Render(dest, count, toStereo);
+    const int channels = Sample->Channels;
+    if (!FLooping && Position > std::min(FLoopEnd, Sample->Length)) {
+        if (PlayPastEnd) std::memset(dest, 0, size_t(count) * size_t(toStereo ? 2 : channels) * sizeof(float));
+        return 0;
+    }
+    if (Position != LibraryPosition) LibrarySource->SetReadPosition(Position);
+    float planes[2][BlockFrames];
+    float* const out[] = {planes[0], planes[1]};
+    for (int done = 0; done < count;) {
+        const int frames = std::min(BlockFrames, count - done);
+        Position = LibraryPosition = LibrarySource->RenderFrames(out, frames);
+        for (int c = 0; c < channels; ++c)
+            for (int i = 0; i < frames; ++i) dest[int64_t(done + i) * channels + c] = planes[c][i];
+        done += frames;
+    }
+    ResetFPUState();
+    ResetSSEState();
+    if (toStereo && channels == 1 && count > 0) MonoToStereoInPlace(dest, count);
+    return count;
+}
+
+// The library asks for input: silence before the start and behind the end.
+void TResampler::fillNextInputBlock(int64_t position, int32_t count, float** planes) {
+    const int channels = Sample->Channels;
+    float frames[2 * BlockFrames];
+    for (int done = 0; done < count;) {
+        int64_t from = position + done;
+        if (FLooping && from >= FLoopEnd) from = FLoopStart + (from - FLoopStart) % (FLoopEnd - FLoopStart);
+        const int64_t end = from < 0 ? 0 : FLooping ? FLoopEnd : FEnd;
+        int n = std::min(BlockFrames, count - done);
+        if (from < end) n = int(std::min<int64_t>(n, end - from));
+        const bool there = from >= 0 && from < end &&
+                           View.ReadFrames(*Sample, frames, int(from), int(from) + n - 1, channels, sfFloat32);
+        for (int c = 0; c < channels; ++c)
+            for (int i = 0; i < n; ++i) planes[c][done + i] = there ? frames[i * channels + c] : 0;
+        done += n;
+    }
 }

@@ -7,11 +7,16 @@
 // SetSpeed never allocate or lock, and a mapped sample is read through the resampler's own view.
 #include <span>
 
+#include "dsp/ElastiqueAPI.h"
 #include "sample/DSP_ResampleKernels.h"
 #include "sample/WAV.h"
 
-class TResampler {
+class TResampler : private TElastiqueResampleSourceInputProvider {
 public:
+    // With a renderer RenderMapped leaves the conversion to its rate to the time-stretching library, if there is one;
+    // the speed doesn't count then.
+    explicit TResampler(const TAudioRenderer* libraryOutput = nullptr) : LibraryOutput(libraryOutput) {}
+
     void SetQuality(int taps);  // the half length of the kernel: 1 linear, 3 six points, more a windowed sinc up to 512
     // Reads frames First..Last (-1: to the end) of a sample that stays where it is. With Loop it goes round
     // LoopStart..LoopEnd, or the sample's own loop when one of them is negative, or else the whole range.
@@ -27,8 +32,8 @@ public:
     // ended. With PlayPastEnd all are written and the result says where it ended.
     int Render(float* dest, int count, bool toStereo);
     int RenderReversible(float* dest, int count, bool toStereo) { return Render(dest, count, toStereo); }
-    int RenderMapped(float* dest, int count, bool toStereo) { return Render(dest, count, toStereo); }
-    // One frame for each position, which are source frames; Position becomes the last of them.
+    int RenderMapped(float* dest, int count, bool toStereo);
+    // One frame for each position, which are source frames; the position becomes the last of them.
     int RenderPositions(float* dest, std::span<const double> positions, bool toStereo);
 
     double Position = 0;       // the source frame that comes next
@@ -47,6 +52,7 @@ public:
 private:
     static constexpr int BlockFrames = 256;  // what is interpolated in one go
 
+    void fillNextInputBlock(int64_t lReadPosition, int32_t iNumFrames, float** arrayOfChannels) override;
     bool KeepInside();
     bool IsDirect(int64_t frame) const;
     int DirectFrames(int count) const;
@@ -66,6 +72,9 @@ private:
     int BaseLength = 0;  // the half length that SetQuality chose; high speeds need longer kernels
     bool LowPass = true;
     TInterpolate Interpolate = nullptr;
+    const TAudioRenderer* LibraryOutput;
+    TElastiquePtr<IResampleSource> LibrarySource;
+    double LibraryPosition = 0;  // where it goes on by itself
     // The frames around a position near an end or a loop's joint, put together as the kernel wants them.
     alignas(32) uint8_t Edge[(2 * MaxKernelLength + 1) * 8];
 };

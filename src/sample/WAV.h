@@ -241,15 +241,15 @@ public:
     void Fade(int first, int last, float fromGain, float toGain, int shape, float tension);
     void CrossFade(const TWAVSample* source, int sourceFirst, int first, int last, float fromGain, float toGain,
                    int shape, float tension);
-    void SweepFade(int first, int last, float fadeOut, int mode);
+    void SweepFade(int first, int last, bool fadeOut, double amount);  // removes the click at an edge
     float Normalize(int first, int last, float target, bool onlyReduce, bool byRMS, bool toFloat);
     void TrimSilence(int& first, int& last, float threshold);
     float PhaseRotateForPeak(int first, int last, bool normalize);
 
     // -- Measuring
-    float GetPeak(int first, int last);
-    float GetRMS(int first, int last);
-    bool IsMonoContent();
+    float GetPeak(int first, int last) const;
+    float GetRMS(int first, int last) const;
+    bool IsMonoContent() const;
     int FindZeroCrossing(int frame, int from, int to) const;
     int SnapToZeroCrossing(int frame) const { return FindZeroCrossing(frame, -1, -1); }
 
@@ -314,6 +314,8 @@ public:
 private:
     void AssignProperties(const TWAVSample& source, int parts);
     int KindOf(int index) const;
+    void RequireMemory();  // EnsureInMemory, or raises
+    bool BeginFloatEdit(int first, int last);
 };
 
 // Converts frames between 1 and 2 channels, 16-bit integers and floats. Dest has room for them. Normalize turns audio

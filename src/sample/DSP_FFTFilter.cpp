@@ -1,0 +1,234 @@
+#include "sample/DSP_FFTFilter.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/AllTools.h"
+#include "core/WinTools.h"
+#include "dsp/SoundProcs.h"
+
+static constexpr int ResampleQuality = 9;
+
+void TFFTFilter::Reset() {
+    Latency = ImpulseStart = 0;
+    DryGain = 0;
+    WetGain = NormFactor = 1;
+    AddTail = SilenceBefore = SilenceAfter = true;
+    Norm = TImpulseNorm::Energy;
+}
+
+void TFFTFilter::ShowCaption(const String& text) const {
+    ThreadProgress().Caption = CaptionPrefix + text;
+}
+
+static String ResamplingCaption(double rate) {
+    return L"Resampling to " + IntToStr(Round64(rate)) + L"Hz";
+}
+
+// ---- Impulses
+
+void TFFTFilter::SetImpulse(const TWAVSample& impulse, TImpulseNorm norm) {
+    Reset();
+    Norm = norm;
+    Impulse.Assign(impulse, spAll);
+    if (Impulse.Length != impulse.Length) throw EOutOfMemory();
+    PrepareImpulse();
+    Latency = ImpulseStart + Impulse.Length - 1;
+}
+
+void TFFTFilter::SetNoiseImpulse(int length, int seed) {
+    Reset();
+    ReportProgressText(Target, CaptionPrefix + L"Computing impulse...", 0, 0);
+    Impulse.Reset(true);
+    Impulse.SetFormat(Target->Channels, sfFloat32);
+    Impulse.SetSampleRate(Target->SampleRate, 0);
+    if (!Impulse.Allocate(length, true)) throw EOutOfMemory();
+    Impulse.GenerateNoise(0, length - 1, true, 1, seed);
+    PrepareImpulse();
+    Latency = ImpulseStart + (Impulse.Length - 1) / 2;
+    AddTail = false;
+    Norm = TImpulseNorm::Level;
+}
+
+// Brings the impulse to the higher of the two rates, cuts silence off its ends and measures it.
+void TFFTFilter::PrepareImpulse() {
+    if (Impulse.IsEmpty()) return;
+    Impulse.ConvertFormat(Impulse.Channels, sfFloat32);
+    const double rate = std::max(Impulse.SampleRate, Target->SampleRate), ratio = Impulse.SampleRate / rate;
+    ShowCaption(ResamplingCaption(rate));
+    Impulse.SetSampleRate(rate, ResampleQuality);
+    ReportProgressText(Target, CaptionPrefix + L"Computing impulse...", 0, 0);
+    int last = Impulse.Length - 1;
+    ImpulseStart = 0;
+    Impulse.TrimSilence(ImpulseStart, last, 0);
+
+    double size = 0;
+    for (int c = 0; c < Impulse.Channels; ++c) {
+        double sum = 0;
+        for (int i = 0; i < Impulse.Length; ++i) {
+            const double x = Impulse.FloatPtr(i)[c];
+            sum += Norm == TImpulseNorm::DCGain ? x : x * x;
+        }
+        size = c ? std::max(size, sum) : sum;
+    }
+    if (Norm != TImpulseNorm::DCGain) size = std::sqrt(size);
+    NormFactor = size == 0 ? 1 : float(std::sqrt(ratio) / size);
+}
+
+void TFFTFilter::SetEQCurve(TWAVSample& curve, bool smooth) {
+    Reset();
+    Impulse.FreeData(true);
+    if (smooth) SmoothCurveGaussian(curve, 1.0 / 128);
+    const int order = CeilLog2(int64_t(curve.Length) - 1) + 1, size = 1 << order, half = size / 2;
+    if (curve.Length != half + 1) {
+        const bool onUIThread = bool(ThreadProgress().Hook);  // a box on any other thread would hold up the work
+        return DebugMessage(L"Wrong EQ length.", onUIThread);
+    }
+    TFFT fft;
+    if (!fft.Init(order, TFFTPrecision::Single, ippAlgHintAccurate, IPP_FFT_DIV_INV_BY_N)) throw EOutOfMemory();
+
+    std::vector<float> points(static_cast<size_t>(size));
+    for (int k = 0; k <= half; ++k) {
+        const double gain = curve.GetSample(k, 0);
+        if (k == 0 || k == half) {
+            points[k ? size_t(size) - 1 : 0] = float(gain);
+        } else {
+            const double phase = curve.Channels == 2 ? curve.GetSample(k, 1) : 0;
+            points[size_t(2 * k - 1)] = float(gain * std::cos(phase));
+            points[size_t(2 * k)] = float(gain * std::sin(phase));
+        }
+    }
+    fft.Inverse(points.data(), points.data());
+
+    // The response is centred and faded to both sides.
+    std::vector<float> window(size_t(size) + 2);
+    MakeWindow(window.data(), size + 2, TWindowKind::Hann);
+    Impulse.Reset(true);
+    Impulse.SetFormat(1, sfFloat32);
+    Impulse.SetSampleRate(Target->SampleRate, 0);
+    if (!Impulse.Allocate(size, false)) throw EOutOfMemory();
+    for (int i = 0; i < size; ++i) *Impulse.FloatPtr(i) = points[size_t((i + half) % size)] * window[size_t(i) + 1];
+    Latency = (size - 1) / 2;
+    AddTail = SilenceBefore = SilenceAfter = false;
+}
+
+void SmoothCurveGaussian(TWAVSample& curve, double width) {
+    if (curve.IsEmpty()) return;
+    width = std::max(width, 1.0 / 256);
+    const int points = (1 << CeilLog2(Round(512 / width))) + 1;
+    const double deviation = points * width * 0.25;
+    TWAVSample lowPass(1, sfFloat32, points, false);
+    if (lowPass.IsEmpty()) throw EOutOfMemory();
+    for (int i = 0; i < points; ++i) *lowPass.FloatPtr(i) = float(std::exp(-0.5 * std::pow(i / deviation, 2)));
+    TFFTFilter filter;
+    filter.SetTarget(curve);
+    filter.SetEQCurve(lowPass, false);
+
+    // Both ends go on as they are while it is smoothed.
+    const int length = curve.Length;
+    curve.InsertSilence(0, length - 1);
+    curve.InsertSilence(2 * length, 3 * length - 1);
+    for (int c = 0; c < curve.Channels; ++c)
+        for (int i = 0; i < length; ++i) {
+            curve.SetSample(i, c, curve.GetSample(length, c));
+            curve.SetSample(2 * length + i, c, curve.GetSample(2 * length - 1, c));
+        }
+    int first = 0, last = 3 * length - 1;
+    filter.Filter(first, last);
+    filter.Mix(first, last);
+    curve.Crop(length, 2 * length - 1);
+}
+
+// ---- Filtering
+
+void TFFTFilter::PrepareTarget(int& first, int& last) {
+    if (Impulse.IsEmpty()) return;
+    if (!Target->EnsureInMemory()) throw EOutOfMemory();
+    const double rate = std::max(Impulse.SampleRate, Target->SampleRate), ratio = rate / Target->SampleRate;
+    ShowCaption(ResamplingCaption(rate));
+    Target->ConvertFormat(Impulse.Channels, sfFloat32, true);
+    Target->SetSampleRate(rate, ResampleQuality);
+    first = Round(first * ratio);
+    last = Round(last * ratio);
+    Target->ClampRange(first, last);
+}
+
+// Overlap-save: of each block of the convolution, the first frames are wrapped around and thrown away.
+void TFFTFilter::Filter(int& first, int& last) {
+    Wet.FreeData(true);
+    if (Impulse.IsEmpty() || Target->IsEmpty()) return;
+    PrepareTarget(first, last);
+    ShowCaption(L"Filtering...");
+    const int length = Impulse.Length, order = CeilLog2(int64_t(length) + 32768);
+    if (!FFT.Init(order, TFFTPrecision::Single, ippAlgHintAccurate, IPP_FFT_DIV_INV_BY_N)) throw EOutOfMemory();
+    const int size = 1 << order, step = size - length + 1;
+    const size_t channels = Target->Channels;
+
+    std::vector<float> response(size_t(size) * Impulse.Channels), input(size_t(size) * channels),
+        spectrum(static_cast<size_t>(size));
+    const auto inputOf = [&](size_t channel) { return input.data() + channel * size_t(size); };
+    const auto responseOf = [&](size_t channel) {
+        return response.data() + std::min<size_t>(channel, Impulse.Channels - 1) * size_t(size);
+    };
+    Impulse.ReadChannels({responseOf(0), responseOf(1)}, 0, size - 1);
+    for (int c = 0; c < Impulse.Channels; ++c) FFT.Forward(responseOf(size_t(c)), responseOf(size_t(c)));
+
+    const int64_t start = int64_t(first) - Latency, end = int64_t(last) - std::min(Latency, 0);
+    Wet.SetFormat(Target->Channels, sfFloat32);
+    if (!Wet.Allocate((end - start + step) / step * step, false)) throw EOutOfMemory();
+    float peak = 0;
+    for (int64_t pos = start; pos <= end; pos += step) {
+        Target->ReadChannels({inputOf(0), inputOf(channels - 1)}, int(pos), int(pos + size - 1));
+        const int64_t before = SilenceBefore ? std::clamp<int64_t>(first - pos, 0, size) : 0;
+        const int64_t inside = SilenceAfter ? std::clamp<int64_t>(last - pos + 1, 0, size) : size;
+        for (size_t c = 0; c < channels; ++c) {
+            float* x = inputOf(c);
+            std::fill(x, x + before, 0.0f);
+            std::fill(x + inside, x + size, 0.0f);
+            FFT.Forward(x, spectrum.data());
+            ippsMulPack_32f(spectrum.data(), responseOf(c), x, size);
+            FFT.Inverse(x, x);
+        }
+        const int wetFirst = int(pos - start), wetLast = wetFirst + step - 1;
+        Wet.WriteChannels({inputOf(0) + length - 1, inputOf(channels - 1) + length - 1}, wetFirst, wetLast);
+        ReportProgress(Target, wetFirst, Wet.Length);
+        if (StopLevel > 0) {
+            peak = std::max(peak, Wet.GetPeak(wetFirst, wetLast));
+            if (peak >= StopLevel) {
+                peak = -1;
+                break;
+            }
+        }
+    }
+    StopLevel = peak;
+}
+
+void TFFTFilter::Mix(int first, int last) {
+    if (Wet.IsEmpty()) return;
+    ReportProgressText(Target, CaptionPrefix + L"Mixing...", 0, 0);
+    Target->ClampRange(first, last);
+    const int frames = last - first + 1;
+    float gain = WetGain;
+    if (Norm != TImpulseNorm::Level) {
+        gain *= NormFactor;
+    } else if (const float level = Wet.GetRMS(0, frames - 1); level > 0) {
+        gain *= Target->GetRMS(first, last) / level;
+    }
+    const int heard = int(std::min<int64_t>(int64_t(frames) + (AddTail ? Latency : 0), Wet.Length));
+    if (gain != 1) Wet.Amplify(0, heard - 1, gain);
+    const int values = frames * Target->Channels;
+    if (DryGain != 0) AddScaled(Target->FloatPtr(first), Wet.FloatPtr(), values, DryGain);
+    std::copy_n(Wet.FloatPtr(), values, Target->FloatPtr(first));
+    Target->Changed(false);
+}
+
+void TFFTFilter::AppendTail(int first, int& last) {
+    if (Wet.IsEmpty() || !AddTail) return;
+    Target->ClampRange(first, last);
+    const int behind = last + 1;
+    last += Latency;
+    if (last < behind) return;
+    if (last >= Target->Length) Target->InsertSilence(Target->Length, last);
+    AddScaled(Wet.FloatPtr(behind - first), Target->FloatPtr(behind), (last - behind + 1) * Target->Channels, 1);
+    Target->Changed(false);
+}

@@ -1,0 +1,260 @@
+// Edits that move frames. Regions follow them unless they are locked.
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/SoundProcs.h"
+#include "sample/WAV.h"
+
+void TWAVSample::RequireMemory() {
+    if (!EnsureInMemory()) throw EOutOfMemory();
+}
+
+// Calls Edit with the start and end of every region and of the loop. A marker has no end to change.
+template <class TEdit>
+static void EditPositions(TWAVSample& sample, const TEdit& edit) {
+    for (int i = LoopIndex; i < sample.RegionCount(); ++i) {
+        TWAVRegion& region = *sample.GetRegion(i);
+        if (region.SampleStart < 0) continue;
+        int unused = MarkerEnd;
+        edit(region.SampleStart, region.IsMarker() ? unused : region.SampleEnd);
+    }
+}
+
+void TWAVSample::ResizeAt(int pos, int delta, bool clearNew) {
+    RequireMemory();
+    pos = std::clamp(pos, 0, Length);
+    const int oldLength = Length;
+    const int64_t newLength = std::clamp<int64_t>(int64_t(Length) + delta, pos, MaxSampleBytes >> FrameShift);
+    delta = int(newLength - Length);
+    if (delta == 0) return;
+    if (delta < 0) std::memmove(FramePtr(pos), FramePtr(pos - delta), size_t(newLength - pos) << FrameShift);
+    if (!Data.Resize(size_t(newLength) << FrameShift)) throw EOutOfMemory();
+    if (delta > 0) {
+        std::memmove(FramePtr(pos + delta), FramePtr(pos), size_t(oldLength - pos) << FrameShift);
+        if (clearNew) std::memset(FramePtr(pos), 0, size_t(delta) << FrameShift);
+    }
+    Length = int(newLength);
+
+    if (!RegionsLocked && delta < 0) {
+        const int behind = pos - delta;  // the first frame after the deleted ones
+        EditPositions(*this, [&](int& start, int& end) {
+            if (start >= pos) start = start < behind ? -1 : start + delta;
+            if (end >= pos && end != MarkerEnd) end = end < behind ? pos : end + delta;
+        });
+    } else if (!RegionsLocked) {
+        EditPositions(*this, [&](int& start, int& end) {
+            if (start >= pos) start += delta;
+            if (end >= pos && end != MarkerEnd) end += delta;
+        });
+    }
+    ValidateRegions(false, false, AllRegionKinds);
+    const bool appended = delta > 0 && pos == oldLength;  // the display levels are only extended then
+    Changed(appended);
+}
+
+void TWAVSample::DeleteFrames(int first, int last, bool toClipboard) {
+    if (last < first) return;
+    if (toClipboard) CopyRangeToClipboard(first, last);
+    ResizeAt(first, first - last - 1, true);
+}
+
+void TWAVSample::InsertSilence(int first, int last) {
+    if (last >= first) ResizeAt(first, last - first + 1, true);
+}
+
+void TWAVSample::Crop(int first, int last) {
+    DeleteFrames(last + 1, Length - 1, false);
+    DeleteFrames(0, first - 1, false);
+}
+
+void TWAVSample::ClearRange(int first, int last) {
+    if (IsEmpty() || last < first) return;
+    RequireMemory();
+    std::memset(FramePtr(first), 0, size_t(last - first + 1) << FrameShift);
+    Changed(false);
+}
+
+// ---- Pasting
+
+void TWAVSample::PasteFrom(TWAVSample& source, int sourceFirst, int& destFirst, int& destLast, TPasteMode mode,
+                           bool withRegions) {
+    if (&source == this) {
+        TWAVSample copy(source, true);
+        if (copy.Length != Length) throw EOutOfMemory();
+        return PasteFrom(copy, sourceFirst, destFirst, destLast, mode, withRegions);
+    }
+    RequireMemory();
+    source.RequireMemory();
+    if (mode == TPasteMode::Mix) ConvertFormat(Channels, sfFloat32);
+    const double oldRate = SampleRate, oldSourceRate = source.SampleRate;
+    MatchFormat(source, 7);
+    if (SampleRate != oldRate) {
+        destFirst = Round(destFirst / oldRate * SampleRate);
+        if (destLast >= 0) destLast = Round(destLast / oldRate * SampleRate);
+    }
+    if (source.SampleRate != oldSourceRate) sourceFirst = Round(sourceFirst / oldSourceRate * source.SampleRate);
+
+    const int oldLength = Length;
+    destFirst = std::clamp(destFirst, 0, Length);
+    int64_t count = destLast < 0 ? int64_t(source.Length) - sourceFirst : int64_t(destLast) - destFirst + 1;
+    count = std::min(count, (MaxSampleBytes >> FrameShift) - destFirst);
+    destLast = int(destFirst + std::max<int64_t>(count, 0) - 1);
+    if (count <= 0) return;
+    const int sourceLast = int(sourceFirst + count - 1);
+    TFrameBuffer storage;
+    const uint8_t* frames = source.GetRangeBuffer(sourceFirst, sourceLast, storage);
+    if (!frames) throw EOutOfMemory();
+
+    if (mode == TPasteMode::Insert)
+        ResizeAt(destFirst, int(count), false);
+    else
+        InsertSilence(Length, destLast);
+    if (mode == TPasteMode::Mix)
+        AddScaled(reinterpret_cast<const float*>(frames), FloatPtr(destFirst), int(count) * Channels, 1);
+    else
+        std::memcpy(FramePtr(destFirst), frames, size_t(count) << FrameShift);
+
+    if (withRegions) {
+        const auto shifted = [&](TWAVRegion region) {
+            if (!region.IsMarker()) region.SampleEnd += destFirst - sourceFirst;
+            region.SampleStart += destFirst - sourceFirst;
+            return region;
+        };
+        const auto inRange = [&](const TWAVRegion& region) {
+            return region.SampleStart >= std::max(sourceFirst, 0) && region.SampleStart <= sourceLast;
+        };
+        for (const TWAVRegion& region : source.Regions)
+            if (inRange(region)) Regions.push_back(shifted(region));
+        if (!HasLoop() && inRange(source.Loop)) {
+            Loop = shifted(source.Loop);
+            PingPongLoop = source.PingPongLoop;
+        }
+        ValidateRegions(false, true, AllRegionKinds);
+    }
+    Changed(destFirst >= oldLength);
+}
+
+void TWAVSample::PasteSample(TWAVSample& source, int& destFirst, int& destLast, TPasteMode mode) {
+    destLast = -1;
+    PasteFrom(source, 0, destFirst, destLast, mode, true);
+}
+
+// ---- Order and channels
+
+template <class TFrame>
+static void ReverseFrames(uint8_t* frames, int count) {
+    TFrame* first = reinterpret_cast<TFrame*>(frames);
+    std::reverse(first, first + count);
+}
+
+void TWAVSample::Reverse(int first, int last) {
+    if (IsEmpty() || last <= first) return;
+    RequireMemory();
+    const auto reverse = BytesPerFrame() == 2   ? ReverseFrames<uint16_t>
+                         : BytesPerFrame() == 4 ? ReverseFrames<uint32_t>
+                                                : ReverseFrames<uint64_t>;
+    reverse(FramePtr(first), last - first + 1);
+    if (!RegionsLocked) {
+        EditPositions(*this, [&](int& start, int& end) {
+            if (start >= first && start <= last) start = first + last - start;
+            if (end >= first && end <= last) end = first + last - end;
+            if (end < start) std::swap(start, end);
+        });
+        ValidateRegions(false, false, AllRegionKinds);
+    }
+    Changed(false);
+}
+
+template <class TValue>
+static void KeepChannel(TValue* frames, int count, int channel, bool asMono) {
+    for (int i = 0; i < count; ++i) {
+        const TValue value = frames[2 * int64_t(i) + channel];
+        if (asMono)
+            frames[i] = value;
+        else
+            frames[2 * int64_t(i)] = frames[2 * int64_t(i) + 1] = value;
+    }
+}
+
+void TWAVSample::ExtractChannel(int first, int last, int channel) {
+    if (Channels != 2 || IsEmpty() || last < first) return;
+    RequireMemory();
+    ClampRange(first, last);
+    const bool whole = first == 0 && last == Length - 1;
+    if (Format == sfInt16)
+        KeepChannel(Int16Ptr(first), last - first + 1, channel, whole);
+    else
+        KeepChannel(FloatPtr(first), last - first + 1, channel, whole);
+    if (whole) {
+        SetFormat(1, Format);
+        (void)Data.Resize(size_t(DataSize()));  // getting smaller never fails
+    }
+    Changed(false);
+}
+
+// ---- Silence
+
+namespace {
+
+struct TCut {
+    int First, Last;
+};
+
+// Fades a quiet run out and, before the sound goes on, in again. Returns the part of it that is silent now.
+TCut SilenceRun(TWAVSample& sample, int first, int last, int fadeLength) {
+    constexpr float audible = 0.01f;
+    float gain = first == 0 ? 0.0f : 1.0f, step = -1.0f / float(fadeLength);
+    int turn = last - fadeLength;
+    if (last - first + 1 < 2 * fadeLength + 1) turn = first + (last - first + 1) / 2;
+    if (last == sample.Length - 1) turn = -1;
+    TCut cut = {-1, last};
+    bool closed = false;
+    for (int i = first; i <= last; ++i) {
+        gain = std::clamp(gain + step, 0.0f, 1.0f);
+        for (int c = 0; c < sample.Channels; ++c) sample.FloatPtr(i)[c] *= gain;
+        const float peak = sample.GetFramePeak(i);
+        if (cut.First < 0) {
+            if (peak < DenormalThreshold) cut.First = i;
+        } else if (step < 0) {
+            if (peak >= DenormalThreshold) cut.First = i + 1;
+        } else if (!closed && peak >= audible) {
+            cut.Last = i - 1;
+            closed = true;
+        }
+        if (i == turn) step = -step;
+    }
+    return cut;
+}
+
+}  // namespace
+
+int TWAVSample::RemoveSilence(int first, int last, float threshold, int minGap, bool addMarkers, bool onlyEnds) {
+    if (IsEmpty()) return last;
+    ConvertFormat(Channels, sfFloat32);
+    RequireMemory();
+    ClampRange(first, last);
+    if (addMarkers) DeleteRegionsInRange(first, last, AllRegionKinds & ~(1 << rkLoop));
+    if (minGap < 0) minGap = std::max(1, Round(SampleRate * 0.03));
+    const int fadeLength = std::max(1, Round(SampleRate * 0.005));
+
+    std::vector<TCut> cuts;
+    int quiet = first;  // the first frame after the last loud one
+    for (int pos = first; pos <= last + 1; ++pos) {
+        if (pos <= last && !(GetFramePeak(pos) > threshold)) continue;
+        const bool atEnd = quiet == first || pos == last + 1;
+        if (pos > quiet && (atEnd || !onlyEnds) && (quiet == 0 || pos - quiet > minGap)) {
+            const TCut cut = SilenceRun(*this, quiet, pos - 1, fadeLength);
+            if ((addMarkers || onlyEnds) && cut.First >= 0 && cut.First < cut.Last) cuts.push_back(cut);
+        }
+        quiet = pos + 1;
+    }
+    Changed(false);
+
+    int newLast = last;
+    for (auto cut = cuts.rbegin(); cut != cuts.rend(); ++cut) {
+        if (addMarkers && cut->Last + 1 <= last) AddRegion("", cut->Last + 1, MarkerEnd);
+        DeleteFrames(cut->First, cut->Last, false);
+        newLast -= cut->Last - cut->First + 1;
+    }
+    return newLast;
+}

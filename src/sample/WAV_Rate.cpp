@@ -1,0 +1,117 @@
+// Changing the sample rate, and turning the phase of a sample for a lower peak.
+#include <algorithm>
+#include <numbers>
+
+#include "core/AllTools.h"
+#include "dsp/SoundProcs.h"
+#include "dsp/SoundProcs_Texts.h"
+#include "sample/DSP_FFTFilter.h"
+#include "sample/DSP_Resample.h"
+
+void TWAVSample::SetSampleRate(double rate, int quality) {
+    if (rate != SampleRate && quality != 0) Resample(rate / SampleRate, quality);
+    SampleRate = StoredRate = rate;
+}
+
+// A steeper low-pass than the resampler's own: removes what lies above the new Nyquist frequency.
+static void LowPassBeforeReduction(TWAVSample& sample, double ratio) {
+    const String caption = ThreadProgress().Caption;
+    const int points = (1 << std::clamp(CeilLog2(Round64(sample.SampleRate * 2)), 4, 20)) + 1;
+    const int pass = Round(points * ratio);
+    TWAVSample curve(1, sfFloat32, points, true);
+    if (curve.IsEmpty()) throw EOutOfMemory();
+    std::fill_n(curve.FloatPtr(), pass, 1.0f);
+    constexpr int RaisedCosine = 4;
+    curve.Fade(std::max(0, pass - pass / 32 - 1), pass - 1, 1, 0, RaisedCosine, 0);
+    TFFTFilter filter;
+    filter.SetTarget(sample);
+    filter.SetEQCurve(curve, false);
+    int first = 0, last = sample.Length - 1;
+    filter.Filter(first, last);
+    filter.Mix(first, last);
+    ThreadProgress().Caption = caption;
+}
+
+void TWAVSample::Resample(double ratio, int quality, TAudioRenderer* outputRenderer) {
+    if (ratio == 1) return;
+    if (IsEmpty()) return ScalePositions(ratio);
+    RequireMemory();
+    const int64_t newLength = Round64(Length * ratio), frameSize = int64_t(Channels) * BytesPerFormat(sfFloat32);
+    TFrameBuffer frames;
+    if (newLength > MaxSampleBytes / frameSize || !frames.Resize(size_t(newLength * frameSize))) throw EOutOfMemory();
+
+    TResampler resampler(outputRenderer);
+    if (quality == 10 && ratio < 1) {
+        LowPassBeforeReduction(*this, ratio);
+        resampler.SetLowPass(false);
+    }
+    resampler.SetQuality(ResampleQualityTaps[std::clamp(quality, 1, 10) - 1]);
+    resampler.SetSource(*this, LoopEnabled && HasLoop() && Loop.SampleEnd == Length - 1);
+    resampler.SetSpeed(1 / ratio);
+    resampler.PlayPastEnd = true;
+    constexpr int Block = 1024;
+    for (int done = 0; done < newLength;) {
+        const int count = int(std::min<int64_t>(Block, newLength - done));
+        resampler.RenderMapped(reinterpret_cast<float*>(frames.Get()) + int64_t(done) * Channels, count, false);
+        done += count;
+        ReportProgress(this, done, int(newLength));
+    }
+    const int channels = Channels;
+    AttachData(std::move(frames), int(newLength));
+    SetFormat(channels, sfFloat32);
+    ScalePositions(ratio);
+}
+
+// Turns all frequencies by the same angle, tries 250 of them, and keeps the one with the lowest peak.
+float TWAVSample::PhaseRotateForPeak(int first, int last, bool normalize) {
+    constexpr int Angles = 250;
+    constexpr int RaisedCosine = 4;
+    if (!BeginFloatEdit(first, last)) return 0;
+    const float peak = GetPeak(first, last);
+    if (peak == 0) return 0;
+    const int length = last - first + 1;
+    const int points = (1 << std::clamp(CeilLog2(Round64(SampleRate / 64)), 4, 20)) + 1;
+    TWAVSample work(Channels, sfFloat32, length, false), curve(2, sfFloat32, points, false);
+    if (work.IsEmpty() || curve.IsEmpty()) throw EOutOfMemory();
+    work.SetSampleRate(SampleRate, 0);
+    TFFTFilter filter;
+    filter.SetTarget(work);
+
+    // Filters a copy of the range. False when it gets as loud as StopLevel.
+    const auto turn = [&](double angle, float stopLevel) {
+        std::copy_n(FloatPtr(first), length * Channels, work.FloatPtr());
+        for (int i = 0; i < points; ++i) {
+            curve.SetSample(i, 0, 1);
+            curve.SetSample(i, 1, float(angle));
+        }
+        filter.SetEQCurve(curve, false);
+        filter.StopLevel = stopLevel;
+        int workFirst = 0, workLast = length - 1;
+        filter.Filter(workFirst, workLast);
+        return filter.StopLevel >= 0;
+    };
+
+    float best = peak;
+    double bestAngle = 0;
+    for (int i = 1; i < Angles; ++i) {
+        const float reduction = peak / best;
+        filter.CaptionPrefix = L"Pass " + IntToStr(i) + L"/" + IntToStr(Angles - 1) + L": " +
+                               FloatToStrF(AmpToDB(reduction), 1) + L"dB  " + FloatToStrF(reduction, 2) + L"      ";
+        const double angle = i * 2 * std::numbers::pi / Angles;
+        if (!turn(angle, best)) continue;
+        best = filter.StopLevel;
+        bestAngle = angle;
+    }
+    if (bestAngle != 0) {
+        turn(bestAngle, -1);
+        filter.AddTail = last == Length - 1;
+        int workLast = length - 1;
+        filter.Mix(0, workLast);
+        filter.AppendTail(0, workLast);
+        int destFirst = first, destLast = -1;
+        PasteFrom(work, 0, destFirst, destLast, TPasteMode::Overwrite, false);
+        if (first == 0) Fade(0, Round(MsToFrames(0.1)) - 1, 0, 1, RaisedCosine, 0);
+    }
+    if (!normalize) return best;
+    return peak / std::max(Normalize(first, last, 1, false, false, true), DenormalThreshold);
+}
