@@ -48,10 +48,8 @@ IppStatus ippsFIRSetTaps_32f(const Ipp32f* taps, IppsFIRState_32f* state) {
 IppStatus ippsFIRSetDlyLine_32f(IppsFIRState_32f* state, const Ipp32f* delayLine) {
     if (!state) return ippStsNullPtrErr;
     const auto history = state->input.begin();
-    if (delayLine)
-        std::reverse_copy(delayLine, delayLine + state->taps.size(), history);
-    else
-        std::fill_n(history, state->taps.size(), 0.0f);
+    std::fill_n(history, state->reach, 0.0f);
+    if (delayLine) std::reverse_copy(delayLine, delayLine + state->tapsLen, history + state->reach - state->tapsLen);
     return ippStsNoErr;
 }
 

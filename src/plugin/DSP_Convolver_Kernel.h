@@ -98,13 +98,42 @@ inline void Transpose(__m256 (&x)[8]) {
     }
 }
 #endif
+#ifdef __AVX512F__
+inline void Transpose(__m512 (&x)[16]) {
+    __m512 pair[16], four[16];
+#pragma GCC unroll 16
+    for (int i = 0; i < 16; i += 2) {
+        pair[i] = _mm512_unpacklo_ps(x[i], x[i + 1]);
+        pair[i + 1] = _mm512_unpackhi_ps(x[i], x[i + 1]);
+    }
+    // Number 4*i + j now holds column j of every group of four columns, for the rows from 4*i.
+#pragma GCC unroll 4
+    for (int i = 0; i < 16; i += 4) {
+        four[i] = _mm512_shuffle_ps(pair[i], pair[i + 2], 0x44);
+        four[i + 1] = _mm512_shuffle_ps(pair[i], pair[i + 2], 0xEE);
+        four[i + 2] = _mm512_shuffle_ps(pair[i + 1], pair[i + 3], 0x44);
+        four[i + 3] = _mm512_shuffle_ps(pair[i + 1], pair[i + 3], 0xEE);
+    }
+#pragma GCC unroll 4
+    for (int j = 0; j < 4; ++j) {
+        const __m512 a = _mm512_shuffle_f32x4(four[j], four[j + 4], 0x88);
+        const __m512 b = _mm512_shuffle_f32x4(four[j], four[j + 4], 0xDD);
+        const __m512 c = _mm512_shuffle_f32x4(four[j + 8], four[j + 12], 0x88);
+        const __m512 d = _mm512_shuffle_f32x4(four[j + 8], four[j + 12], 0xDD);
+        x[j] = _mm512_shuffle_f32x4(a, c, 0x88);
+        x[j + 8] = _mm512_shuffle_f32x4(a, c, 0xDD);
+        x[j + 4] = _mm512_shuffle_f32x4(b, d, 0x88);
+        x[j + 12] = _mm512_shuffle_f32x4(b, d, 0xDD);
+    }
+}
+#endif
 inline __attribute__((always_inline)) void Transpose(TComplex (&x)[W]) {
     V re[W], im[W];
-#pragma GCC unroll 8
+#pragma GCC unroll 16
     for (int i = 0; i < W; ++i) re[i] = x[i].Re, im[i] = x[i].Im;
     Transpose(re);
     Transpose(im);
-#pragma GCC unroll 8
+#pragma GCC unroll 16
     for (int i = 0; i < W; ++i) x[i] = {re[i], im[i]};
 }
 
@@ -113,10 +142,10 @@ inline __attribute__((always_inline)) void Transpose(TComplex (&x)[W]) {
 template <int Half, bool FromReal, class TFactor>
 inline __attribute__((always_inline)) void SplitVectors(TComplex (&x)[W], TFactor factor) {
     constexpr int Nodes = W / 2 / Half;
-#pragma GCC unroll 8
+#pragma GCC unroll 16
     for (int node = 0; node < Nodes; ++node) {
         const TComplex w = factor(Nodes / 2 + node / 2);
-#pragma GCC unroll 8
+#pragma GCC unroll 16
         for (int i = node * 2 * Half; i < node * 2 * Half + Half; ++i)
             if (node % 2)
                 SplitSecond(x[i], x[i + Half], w);
@@ -131,10 +160,10 @@ template <int Half, class TFactor>
 inline __attribute__((always_inline)) void JoinVectors(TComplex (&x)[W], TFactor factor) {
     constexpr int Nodes = W / 2 / Half;
     if constexpr (Half > 1) JoinVectors<Half / 2>(x, factor);
-#pragma GCC unroll 8
+#pragma GCC unroll 16
     for (int node = 0; node < Nodes; ++node) {
         const TComplex w = factor(Nodes / 2 + node / 2);
-#pragma GCC unroll 8
+#pragma GCC unroll 16
         for (int i = node * 2 * Half; i < node * 2 * Half + Half; ++i)
             if (node % 2)
                 JoinSecond(x[i], x[i + Half], w);
@@ -151,7 +180,7 @@ constexpr int NodeRecord = W;
 template <bool FromReal>
 inline __attribute__((always_inline)) void ForwardLeaf(const float* source, float* spectrum, const float*& factors) {
     TComplex x[W];
-#pragma GCC unroll 8
+#pragma GCC unroll 16
     for (int i = 0; i < W; ++i)
         if (FromReal)
             x[i] = {Load(source + i * W), V{}};
@@ -162,7 +191,7 @@ inline __attribute__((always_inline)) void ForwardLeaf(const float* source, floa
     SplitVectors<W / 2, FromReal>(x, [=](int i) { return SpreadPair(single + 2 * i); });
     Transpose(x);
     SplitVectors<W / 2, false>(x, [=](int i) { return LoadPair(lanes + 2 * W * i); });
-#pragma GCC unroll 8
+#pragma GCC unroll 16
     for (int i = 0; i < W; ++i) StorePair(spectrum + i * 2 * W, x[i]);
     factors += LeafRecord;
 }
@@ -182,12 +211,12 @@ inline __attribute__((always_inline)) void InverseLeaf(const float* spectrum, co
     const float* lanes = factors;
     const float* single = lanes + LeafFactors * 2 * W;
     TComplex x[W];
-#pragma GCC unroll 8
+#pragma GCC unroll 16
     for (int i = 0; i < W; ++i) x[i] = LoadPair(spectrum + i * 2 * W);
     JoinVectors<W / 2>(x, [=](int i) { return LoadPair(lanes + 2 * W * i); });
     Transpose(x);
     JoinVectors<W / 2>(x, [=](int i) { return SpreadPair(single + 2 * i); });
-#pragma GCC unroll 8
+#pragma GCC unroll 16
     for (int i = 0; i < W; ++i) store(i * W, x[i]);
 }
 

@@ -16,7 +16,9 @@ using V = __m128;
 
 const TSpectrumKernel SpectrumKernelSSE2 = {W, Forward, MultiplyAdd, Inverse};
 
-const TSpectrumKernel& BestSpectrumKernel() {
+const TSpectrumKernel& BestSpectrumKernel(int size) {
+    const auto fits = [size](const TSpectrumKernel& kernel) { return size >= kernel.VectorSize * kernel.VectorSize; };
+    if (__builtin_cpu_supports("avx512f") && fits(SpectrumKernelAVX512)) return SpectrumKernelAVX512;
     return __builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma") ? SpectrumKernelAVX2 : SpectrumKernelSSE2;
 }
 

@@ -26,12 +26,13 @@ struct TSpectrumKernel {
     void (*MultiplyAdd)(const float* const* inputs, const float* const* impulse, int count, float* sum, int size);
     void (*Inverse)(float* spectrum, float* overlap, float* out, int size, const float* factorsEnd);
 };
-extern const TSpectrumKernel SpectrumKernelSSE2, SpectrumKernelAVX2;
-const TSpectrumKernel& BestSpectrumKernel();
+extern const TSpectrumKernel SpectrumKernelSSE2, SpectrumKernelAVX2, SpectrumKernelAVX512;
+const TSpectrumKernel& BestSpectrumKernel(int size);
 
 class TBlockTransform {
 public:
-    explicit TBlockTransform(int size, const TSpectrumKernel& kernel = BestSpectrumKernel());  // a power of two from 64
+    explicit TBlockTransform(int size) : TBlockTransform(size, BestSpectrumKernel(size)) {}  // a power of two from 64
+    TBlockTransform(int size, const TSpectrumKernel& kernel);
     int Size() const { return FSize; }
 
     // The spectrum of Size samples. Block is aligned like a spectrum.

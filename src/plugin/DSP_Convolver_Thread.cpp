@@ -64,11 +64,16 @@ TFFTConvWorkerThread::~TFFTConvWorkerThread() = default;
 
 void TFFTConvWorkerThread::Process(const float* const* in, float* const* out, int count) {
     for (int done = 0; done < count;) {
-        const int step = std::min(count - done, FirstBlock - int(Clock % FirstBlock));
-        for (int c = 0; c < NumChannels; ++c) {
-            std::memcpy(Input[c].get() + (Clock & InputMask), in[c] + done, step * sizeof(float));
-            for (const auto& level : Levels) level->AddOutput(c, Clock % level->BlockSize(), step, out[c] + done);
+        for (const auto& level : Levels) {
+            // What plays is known up to the end of the level's block: one addition for many steps.
+            const int position = Clock % level->BlockSize();
+            if (done > 0 && position > 0) continue;
+            const int known = std::min(count - done, level->BlockSize() - position);
+            for (int c = 0; c < NumChannels; ++c) level->AddOutput(c, position, known, out[c] + done);
         }
+        const int step = std::min(count - done, FirstBlock - int(Clock % FirstBlock));
+        for (int c = 0; c < NumChannels; ++c)
+            std::memcpy(Input[c].get() + (Clock & InputMask), in[c] + done, step * sizeof(float));
         Clock += step;
         done += step;
         if (Clock % FirstBlock) continue;

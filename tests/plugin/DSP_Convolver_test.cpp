@@ -202,8 +202,11 @@ TEST(ConvolverLayout, CoversTheImpulseWithGrowingBlocks) {
 
 // The portable routines give what the ones for newer processors do.
 TEST(ConvolverSpectrum, ConvolvesWithEveryInstructionSet) {
-    for (const TSpectrumKernel* kernel : {&SpectrumKernelSSE2, &BestSpectrumKernel()})
-        for (int size = 64; size <= 8192; size *= 2) {
+    std::vector<const TSpectrumKernel*> kernels = {&SpectrumKernelSSE2};
+    if (__builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma")) kernels.push_back(&SpectrumKernelAVX2);
+    if (__builtin_cpu_supports("avx512f")) kernels.push_back(&SpectrumKernelAVX512);
+    for (const TSpectrumKernel* kernel : kernels)
+        for (int size = std::max(64, kernel->VectorSize * kernel->VectorSize); size <= 8192; size *= 2) {
             const TBlockTransform transform(size, *kernel);
             const auto block = AllocateZeroed(size), overlap = AllocateZeroed(size), out = AllocateZeroed(size);
             const auto a = AllocateZeroed(2 * size), b = AllocateZeroed(2 * size), sum = AllocateZeroed(2 * size);
