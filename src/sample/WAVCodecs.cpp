@@ -11,24 +11,14 @@
 #include <cmath>
 
 #include "core/AllTools.h"
-#include "core/SysTools.h"
 #include "dsp/SoundProcs.h"
+#include "sample/SharedLibrary.h"
 
 // ---- Plain formats
 
 namespace {
 
 enum class TPlain { None, Int8, Int16, Int24, Int32, Float32, Float64 };
-
-// Outside libraries leave the floating-point state as they like.
-struct TFPUGuard {
-    TFPUGuard() { Reset(); }
-    ~TFPUGuard() { Reset(); }
-    static void Reset() {
-        ResetFPUState();
-        ResetSSEState();
-    }
-};
 
 }  // namespace
 
@@ -97,7 +87,7 @@ static int ConvertPlain(std::span<const uint8_t> source, TFrameBuffer& dest, con
     if (size > MaxSampleBytes || !dest.Resize(size_t(size))) return crNoMemory;
 
     if (kind == (toFloat ? TPlain::Float32 : TPlain::Int16) && channels == from->Channels) {
-        std::memcpy(dest.Get(), source.data(), dest.Size());
+        if (dest.Size()) std::memcpy(dest.Get(), source.data(), dest.Size());
         return crOk;
     }
     const auto convertTo = [&](auto* values, int valueSize, auto convert) {
@@ -236,7 +226,7 @@ int ConvertWAVData(std::span<const uint8_t> source, TFrameBuffer& dest, const TW
                    const TWaveFormat& destFormat, const TWAVSample* sample, void* driver) {
     dest.Free();
     if (source.empty()) return crOk;
-    const TFPUGuard guard;
+    const TOutsideCall guard;
     const auto finish = [&](int result) {
         if (result != crOk) dest.Free();
         return result;

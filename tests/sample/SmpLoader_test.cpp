@@ -156,3 +156,17 @@ TEST(SampleFiles, AFailedSaveIsReportedAndLeavesTheOldFile) {
     } disk;
     EXPECT_THROW(sample.SaveWavPackStream(disk, 0), Exception);
 }
+
+TEST(SampleFiles, MonoMP3BecomesStereoWhereOnlyThatIsAllowed) {
+    TWAVSample sample(1, sfInt16, 30000, true);
+    Fill(sample);
+    ASSERT_EQ(sample.SaveMP3File(L"mono.mp3", 192, nullptr), 0);
+    const uint8_t before = std::exchange(AllowedSampleChannels, 1 << 2);
+    TWAVSample loaded;
+    EXPECT_EQ(LoadSampleFile(loaded, L"mono.mp3"), 0);
+    AllowedSampleChannels = before;
+    ASSERT_EQ(loaded.Channels, 2);
+    EXPECT_NEAR(loaded.Length, 30000, 3500);
+    EXPECT_EQ(loaded.GetSample(9000, 0), loaded.GetSample(9000, 1));
+    DeleteFileIfThere(L"mono.mp3");
+}
