@@ -1,11 +1,21 @@
-// The library's one door: the host calls it for every instance that it wants.
-#include <cstdint>
+// The library's only entry: the host calls it for every instance that a user puts into a project.
+#include <windows.h>
 
-#include "core/Units.h"
-#include "dsp/Units.h"
-#include "sample/Units.h"
+#include "plugin/TestPlug.h"
 
-extern "C" __declspec(dllexport) void* CreatePlugInstance(void* /*host*/, int64_t /*tag*/) {
-    const TUnitsUser units({CoreUnits(), DspUnits(), SampleUnits()});
-    return nullptr;  // no instance: the host reports that it can't load the plug-in
+static void Report(TZumblyPlugHost& host, int64_t tag, const String& text) {
+    const std::string message = StringToUtf8(L"Error|Halvorin can't start. " + text);
+    host.HandlePlugMessage(tag, 19, reinterpret_cast<intptr_t>(message.c_str()), MB_ICONERROR);
+}
+
+// Null when no instance can be made; the host has been told why.
+extern "C" __declspec(dllexport) TZumblyPlug* CreatePlugInstance(TZumblyPlugHost* host, int64_t tag) {
+    try {
+        return new TTestPlug(tag, host);
+    } catch (const Exception& error) {
+        Report(*host, tag, error.Message());
+    } catch (const std::exception& error) {
+        Report(*host, tag, Utf8ToString(error.what()));
+    }
+    return nullptr;
 }

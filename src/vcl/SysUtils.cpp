@@ -3,10 +3,13 @@
 #include <emmintrin.h>
 #include <windows.h>
 
+#include <shellapi.h>
+
 #include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <cstdio>
+#include <vector>
 
 TFormatSettings FormatSettings;
 
@@ -231,6 +234,21 @@ String ExpandFileName(const String& name) {
     String result(size, L'\0');
     result.resize(GetFullPathNameW(name.c_str(), size, result.data(), nullptr));
     return result;
+}
+
+static std::vector<String> CommandLine() {
+    int count = 0;
+    wchar_t** const list = CommandLineToArgvW(GetCommandLineW(), &count);
+    std::vector<String> result(list, list + count);
+    LocalFree(list);
+    return result;
+}
+
+int ParamCount() { return int(CommandLine().size()) - 1; }
+
+String ParamStr(int index) {
+    const std::vector<String> list = CommandLine();
+    return size_t(index) < list.size() ? list[size_t(index)] : String();
 }
 
 bool FileExists(const String& name) {

@@ -1,0 +1,94 @@
+#include "support/PlugHost.h"
+
+#include <objidl.h>
+#include <shlwapi.h>
+#include <windows.h>
+
+#include "vcl/Classes.h"
+
+using TCreatePlugInstance = TZumblyPlug* (*)(TZumblyPlugHost* host, int64_t tag);
+
+TPlugHost::TPlugHost(const String& dll, const String& folder) : Folder(StringToUtf8(folder)) {
+    Module = LoadLibraryW(dll.c_str());
+    if (!Module) throw Exception(L"Can't load " + dll);
+    const FARPROC entry = GetProcAddress(HMODULE(Module), "CreatePlugInstance");
+    if (entry) Instance = reinterpret_cast<TCreatePlugInstance>(reinterpret_cast<void*>(entry))(this, 42);
+    if (Instance) return;
+    FreeLibrary(HMODULE(Module));
+    throw Exception(LastError.empty() ? L"The library gives no plug-in" : Utf8ToString(LastError));
+}
+
+TPlugHost::~TPlugHost() {
+    Instance->ReleasePlug();
+    FreeLibrary(HMODULE(Module));
+}
+
+bool TPlugHost::LoadImpulse(const String& fileName) {
+    LastError.clear();
+    Plug().HandleHostMessage(18, 0, reinterpret_cast<intptr_t>(StringToUtf8(fileName).c_str()));
+    return LastError.empty();
+}
+
+void TPlugHost::Render(const float* source, float* dest, int frames) {
+    const std::lock_guard lock(Processing);
+    Plug().RenderEffect(source, dest, frames);
+}
+
+void TPlugHost::PumpMessages() {
+    MSG message;
+    while (PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE)) DispatchMessageW(&message);
+}
+
+void TPlugHost::WaitForImpulse() {
+    while (Plug().HandleHostMessage(hmIsPreparingImpulse, 0, 0)) Sleep(1);
+}
+
+std::vector<uint8_t> TPlugHost::SaveState() {
+    IStream* stream = SHCreateMemStream(nullptr, 0);
+    Plug().PersistState(stream, 1);
+    STATSTG info;
+    stream->Stat(&info, STATFLAG_NONAME);
+    std::vector<uint8_t> state(size_t(info.cbSize.QuadPart));
+    stream->Seek({}, STREAM_SEEK_SET, nullptr);
+    ULONG done = 0;
+    stream->Read(state.data(), ULONG(state.size()), &done);
+    stream->Release();
+    return state;
+}
+
+void TPlugHost::LoadState(const std::vector<uint8_t>& state) {
+    LastError.clear();
+    IStream* stream = SHCreateMemStream(state.data(), UINT(state.size()));
+    Plug().PersistState(stream, 0);
+    stream->Release();
+}
+
+intptr_t TPlugHost::HandlePlugMessage(int64_t, int32_t id, intptr_t index, intptr_t value) {
+    const auto textAt = [](intptr_t address) {
+        return address ? std::string(reinterpret_cast<const char*>(address)) : std::string();
+    };
+    std::string text;
+    if (id == 14 || id == 22 || id == 28) text = textAt(value);
+    if (id == 19) text = LastError = textAt(index);
+    Messages.push_back({id, index, value, text});
+    const auto answer = [&](std::string reply) {
+        Answer = std::move(reply);
+        return reinterpret_cast<intptr_t>(Answer.c_str());
+    };
+    switch (id) {
+        case 14:
+            return answer(PathFromProject ? PathFromProject(text) : text);
+        case 28:
+            return answer(PathToProject ? PathToProject(text) : text);
+        case 29:
+            return answer(Folder);
+        case 61:
+            return answer("Project");
+        default:
+            return 0;
+    }
+}
+
+void TPlugHost::ParamChangedByUser(int64_t, int32_t index, int32_t value) {
+    Messages.push_back({-1, index, value, {}});
+}

@@ -1,0 +1,135 @@
+#include "plugin/ImpulseBuilder.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <vector>
+
+#include "core/AllTools.h"
+#include "dsp/DSP_FFT.h"
+#include "dsp/DSP_Lookahead.h"
+#include "dsp/SoundProcs.h"
+#include "sample/DSP_FFTFilter.h"
+
+// Frames below this level are silence.
+static constexpr float SilenceLevel = 0x1p-24f;
+
+TValueMapping MakeEQScale() {
+    TValueMapping scale;
+    scale.Setup(440 * std::exp2(-21.0 / 12), 22050, 1, 0);
+    return scale;
+}
+
+double EQGain(double value) {
+    const double gain = 2 * value;
+    return gain == 1 ? 1 : (std::pow(3, gain) - 1) / 2;
+}
+
+static bool IsSilentFrame(const float* frame) {
+    return std::fabs(frame[0]) < SilenceLevel && std::fabs(frame[1]) < SilenceLevel;
+}
+
+// Brings the loudest 300 ms to a level that is the same for every impulse.
+static void NormalizeLoudness(TWAVSample& sample) {
+    TRMSLookahead detector;
+    detector.SetLength(Round(sample.MsToFrames(300)));
+    std::vector<float> levels(4096);
+    float loudest = 0;
+    for (int done = 0; done < sample.Length;) {
+        const int count = std::min(sample.Length - done, int(levels.size()));
+        detector.ProcessStereo(sample.FloatPtr(done), levels.data(), count);
+        float peak;
+        PeakAbs(levels.data(), count, peak);
+        loudest = std::max(loudest, peak);
+        done += count;
+    }
+    if (loudest > 0) sample.Amplify(0, sample.Length - 1, 0.05f / loudest);
+}
+
+static void FilterWhole(TFFTFilter& filter, TWAVSample& sample, float wet) {
+    filter.WetGain = wet;
+    filter.DryGain = 1 - wet;
+    int first = 0, last = sample.Length - 1;
+    filter.Filter(first, last);
+    filter.Mix(first, last);
+    ThreadProgress().Caption.clear();
+}
+
+// Mixes in the impulse convolved with itself.
+static void SelfConvolve(TWAVSample& sample, float amount) {
+    TFFTFilter filter;
+    filter.SetTarget(sample);
+    filter.SetImpulse(sample, 0);
+    FilterWhole(filter, sample, amount * 0.5f);
+}
+
+static void ApplyEQ(TWAVSample& sample, const TMMap& map, float stretch, float mix) {
+    if (mix <= 0) return;
+    const int size = 1 << std::clamp(CeilLog2(Round(2 * sample.SampleRate)), 4, 20);
+    TWAVSample curve(2, sfFloat32, size + 1, true);
+    if (curve.IsEmpty()) throw EOutOfMemory();
+    const TValueMapping scale = MakeEQScale();
+    // The stretched impulse plays at the host's rate: the curve is read where each frequency will end up.
+    const double step = sample.SampleRate / (size * 22050.0 * stretch * 2);
+    TMEnvPlayState state;
+    map.StartScan(state);
+    double position = 0;
+    for (int i = 0; i <= size; ++i) {
+        const double next = scale.FromValue(i * step * 22050);
+        map.AdvanceScan(state, next - position);
+        position = next;
+        *curve.FloatPtr(i) = float(EQGain(state.Value));
+    }
+    TFFTFilter filter;
+    filter.SetTarget(sample);
+    filter.SetEQCurve(curve, true);
+    FilterWhole(filter, sample, mix);
+}
+
+static void ShapeImpulse(TImpulseSettings& settings) {
+    TWAVSample& sample = settings.Sample;
+    if (settings.Normalize) NormalizeLoudness(sample);
+    settings.Envelopes.ApplyToSample(sample);
+    if (!sample.Regions.empty()) {
+        const TWAVRegion& region = *sample.GetRegion(0);
+        sample.Crop(region.SampleStart, std::min(region.SampleEnd, sample.Length - 1));
+    }
+    const int limit = Round(sample.MsToFrames(60000));
+    if (sample.Length > limit) sample.DeleteFrames(limit, sample.Length - 1, false);
+    if (settings.SelfConvAmount != 0) SelfConvolve(sample, settings.SelfConvAmount);
+    sample.SetSampleRate(settings.HostRate * settings.ImpulseStretch, 9);
+
+    float constant;
+    if (settings.EQMap.IsConstant(constant)) {
+        const double gain = 1 + settings.EQMix * (EQGain(constant) - 1);
+        if (gain != 1) sample.Amplify(0, sample.Length - 1, float(gain));
+    } else {
+        ApplyEQ(sample, settings.EQMap, settings.ImpulseStretch, settings.EQMix);
+    }
+
+    int length = sample.Length;
+    while (length > 0 && IsSilentFrame(sample.FloatPtr(length - 1))) --length;
+    sample.SetLength(length);
+}
+
+TPreparedImpulse BuildImpulse(TImpulseSettings& settings) {
+    TWAVSample& sample = settings.Sample;
+    sample.ConvertFormat(2, 1, false, false);
+    if (!sample.IsEmpty()) ShapeImpulse(settings);
+
+    // Long silence at the start costs nothing when the engine's block layout produces it.
+    TPreparedImpulse result;
+    result.TailFrames = settings.PreDelayFrames + sample.Length;
+    int silent = 0;
+    while (silent < sample.Length && IsSilentFrame(sample.FloatPtr(silent))) ++silent;
+    int total = settings.PreDelayFrames + silent;
+    if (total >= 512) {
+        result.HeadOffset = int(std::bit_floor(unsigned(total)));
+        total -= result.HeadOffset;
+    }
+    if (silent > total)
+        sample.DeleteFrames(0, silent - total - 1, false);
+    else if (silent < total)
+        sample.InsertSilence(0, total - silent - 1);
+    return result;
+}

@@ -1,0 +1,90 @@
+#include "plugin/PlugState.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "plugin/ZP_VeskPlug.h"
+
+// The high word counts: 15. Blocks of the first versions hold the plain number.
+static constexpr uint32_t CurrentVersion = 0x000F0003;
+
+static int VersionOf(uint32_t stored) {
+    const uint32_t version = stored >= 0x10000 ? stored >> 16 : stored;
+    if (stored > CurrentVersion || version < 10 || version > 15)
+        throw Exception(L"This project was saved by another version of the plug-in.");
+    return int(version);
+}
+
+void WritePlugState(TStream& stream, const TPlugState& state) {
+    stream.WriteValue(CurrentVersion);
+    stream.WriteValue(state.Params);
+    stream.WriteValue(uint8_t(state.ByReference));
+    WriteStreamString(stream, state.FileName);
+    if (!state.ByReference) {
+        stream.WriteValue(uint32_t(state.Impulse.size()));
+        stream.WriteBuffer(state.Impulse.data(), state.Impulse.size());
+    }
+    const TEditorView& view = state.View;
+    for (const double time : {view.SelStart, view.SelEnd, view.ViewStart, view.ViewEnd}) stream.WriteValue(time);
+    stream.WriteValue(view.EnvDisplayLevel);
+    for (const auto& curve : state.Curves) stream.WriteBuffer(curve.data(), curve.size());
+    stream.WriteValue(state.Flags);
+    stream.WriteValue(state.LatencyFrames);
+    stream.WriteValue(state.Knobs);
+}
+
+static std::vector<uint8_t> ReadBytes(TStream& stream, int64_t count) {
+    if (count < 0 || count > stream.Remaining()) throw EStreamError(L"Stream read error");
+    std::vector<uint8_t> bytes(size_t(count), 0);
+    stream.ReadBuffer(bytes.data(), bytes.size());
+    return bytes;
+}
+
+// A curve's record says nothing about its length: read it into a curve of the same kind, then take the bytes.
+static std::vector<uint8_t> ReadCurve(TStream& stream, int kind) {
+    const auto map = CreateEnvelope<TMMap>();
+    map->KindId = kind;
+    const int64_t start = stream.GetPosition();
+    if (!map->StreamData(stream, false)) return {};
+    const int64_t end = stream.GetPosition();
+    stream.SetPosition(start);
+    return ReadBytes(stream, end - start);
+}
+
+static TEditorView ReadView(TStream& stream) {
+    TEditorView view;
+    for (double* time : {&view.SelStart, &view.SelEnd, &view.ViewStart, &view.ViewEnd}) {
+        const double value = stream.ReadValue<double>();
+        if (std::isfinite(value)) *time = value;
+    }
+    const float level = stream.ReadValue<float>();
+    if (std::isfinite(level)) view.EnvDisplayLevel = level;
+    return view;
+}
+
+static TPlugFlags ReadFlags(TStream& stream) {
+    const auto bytes = stream.ReadValue<std::array<uint8_t, 4>>();
+    return {bytes[0] != 0, bytes[1] != 0, bytes[2] != 0, bytes[3] != 0};
+}
+
+TPlugState ReadPlugState(TStream& stream) {
+    TPlugState state;
+    const int version = VersionOf(stream.ReadValue<uint32_t>());
+    state.Params = stream.ReadValue<std::array<int32_t, NumParams>>();
+    state.ByReference = stream.ReadValue<uint8_t>() != 0;
+    state.FileName = ReadStreamString(stream);
+    if (!state.ByReference) state.Impulse = ReadBytes(stream, std::max(0, stream.ReadValue<int32_t>()));
+    state.View = ReadView(stream);
+    for (size_t i = 0; i < state.Curves.size(); ++i) {
+        state.Curves[i] = ReadCurve(stream, i < 3 ? TEditVol::MapKind : 3);
+        if (state.Curves[i].empty()) {
+            state.IsCutShort = true;
+            return state;
+        }
+    }
+    state.Flags = ReadFlags(stream);
+    if (version >= 15) state.LatencyFrames = stream.ReadValue<int32_t>();
+    const size_t knobs = version >= 11 ? 5 : 4;
+    for (size_t i = 0; i < knobs; ++i) state.Knobs[i] = stream.ReadValue<int32_t>();
+    return state;
+}

@@ -1,0 +1,94 @@
+#pragma once
+// What the plug-in needs of its window: the knobs and buttons, and the sample editor inside it.
+//
+// THeadlessWindow keeps all of this state without showing anything, so the plug-in works the same with and without a
+// visible window. Everything runs on the host's UI thread, except Post (audio thread) and the time conversions and
+// envelopes (audio thread, while it holds the edit lock).
+#include <cstdint>
+
+#include "plugin/EditVol.h"
+
+enum class TKnob { Dry, Wet, InputWidth, WetWidth, PreDelay, SelfConv, Stretch, EQMix, Tab };
+constexpr int NumParams = 4;   // the first knobs are the host's parameters
+constexpr int NumKnobs = 9;
+
+struct TKnobRange {
+    int Min, Max, Default;
+    const char* Name;  // as the host shows it
+};
+const TKnobRange& KnobRange(TKnob knob);
+
+enum class TButton { Play, Stop, Record, Scrub, Normalize, NoAutoScroll, KeyboardInput, Logo };
+constexpr int NumButtons = 8;
+
+// What the audio thread has to tell. Each stays pending until the UI thread has handled it.
+enum class TAudioNews { Recorded, PreviewEnded };
+
+// The part of the editor's view that a project remembers, in the editor's time unit (half seconds, or beats of a
+// sample that has a tempo).
+struct TEditorView {
+    double SelStart = -1, SelEnd = -1;
+    double ViewStart = 0, ViewEnd = -1;  // an end of -1 shows everything
+    float EnvDisplayLevel = 0;
+};
+
+// What an edit touches, as passed to BeginEdit.
+enum TEditFlags : uint16_t { efWaveform = 0x080, efFormat = 0x100, efView = 0x200, efRegions = 0x400, efAll = 0xFFF };
+
+class IPlugWindow {
+public:
+    virtual ~IPlugWindow() = default;
+
+    // Shows the panel inside the host's window, hides it for null. The panel's own window handle, null if it has none.
+    virtual void* ShowIn(void* hostWindow) = 0;
+    virtual double DisplayScale() const = 0;
+    virtual bool IsModalDialogOpen() const = 0;
+    virtual void Post(TAudioNews news) = 0;
+
+    virtual int KnobValue(TKnob knob) const = 0;
+    virtual void SetKnob(TKnob knob, int value, bool notify) = 0;
+    virtual bool IsDown(TButton button) const = 0;
+    virtual void SetDown(TButton button, bool down, bool notify) = 0;  // notify: as if clicked
+    virtual void SetRecording(bool recording) = 0;  // disables what must not be touched meanwhile
+    virtual void UpdateInfo() = 0;                  // the texts about the sample and the latency
+    // A command of the host that concerns the editor alone.
+    virtual void EditorCommand(int command, int value) = 0;
+
+    // ---- The sample editor
+    virtual void SetSample(TWAVSample* sample) = 0;
+    virtual bool LoadFile(const String& fileName) = 0;  // reports a failure itself; the sample is kept then
+    virtual bool IsModified() const = 0;
+    virtual void SetModified(bool modified) = 0;
+    virtual TEditVol& AmpEnvelopes() = 0;
+    virtual void SetHostTempo(double tempo) = 0;
+    virtual double HostTempo() const = 0;
+    virtual void SetHostTimeInfo(const int32_t* info) = 0;
+
+    virtual void SaveUndoAudio(const String& name) = 0;
+    virtual void BeginEdit(uint16_t flags) = 0;  // calls the plug-in's EditorBeginEdit and EditorEndEdit
+    virtual void EndEdit() = 0;
+    virtual void SetStatusText(const String& text) = 0;
+
+    virtual TEditorView View() const = 0;
+    virtual void SetView(const TEditorView& view) = 0;
+    virtual bool GetSelectionFrames(int& first, int& last) const = 0;  // False: nothing selected, the whole sample
+    virtual double PlayStart() const = 0;                              // -1: none
+    virtual void FollowPlayPosition(double time, bool follow) = 0;
+    virtual double StepLength() const = 0;
+    virtual double SamplesToTime(double frames) const = 0;
+    virtual double TimeToSamples(double time) const = 0;
+};
+
+class TEditScope {
+public:
+    TEditScope(IPlugWindow& window, uint16_t flags) : Window(window) { Window.BeginEdit(flags); }
+    TEditScope(const TEditScope&) = delete;
+    TEditScope& operator=(const TEditScope&) = delete;
+    ~TEditScope() { Window.EndEdit(); }
+
+private:
+    IPlugWindow& Window;
+};
+
+class TTestPlug;
+std::unique_ptr<IPlugWindow> CreatePlugWindow(TTestPlug& plug);

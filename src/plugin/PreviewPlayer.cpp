@@ -1,0 +1,85 @@
+#include "plugin/PreviewPlayer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "dsp/SoundProcs.h"
+#include "dsp/SoundProcs_Renderer.h"
+
+TPreviewPlayer::TPreviewPlayer() {
+    Resampler.SetQuality(32);
+    SetRate(44100);
+}
+
+void TPreviewPlayer::SetRate(double rate) {
+    SubBlockFrames = std::max(1, Round(rate * 0.001));
+    SubBlockPos = 0;
+    SetupSmoother(SmootherParams, TSmoothMode::OnePole, rate * 0.25 / SubBlockFrames);  // a quarter of a second
+    ResetSmoother(Smoother, 0);
+}
+
+void TPreviewPlayer::SetSource(TWAVSample& sample, int first, int last) {
+    Source = &sample;
+    const double position = Resampler.Position;
+    Resampler.SetSource(sample, false, first, last, -1, -1);
+    SetPosition(position);
+}
+
+void TPreviewPlayer::SetPosition(double position) {
+    Resampler.Position = std::clamp<double>(position, Resampler.First(), Resampler.End());
+}
+
+void TPreviewPlayer::ResetSmoothing() {
+    ResetSmoother(Smoother, TargetSpeed);
+    MatrixReset = true;
+    Level = 0;
+    SubBlockPos = 0;
+    if (IsMoving()) SetPosition(std::round(Resampler.Position));
+}
+
+double TPreviewPlayer::Position() const {
+    if (!Source) return -1;
+    return std::clamp<double>(Resampler.Position, Resampler.First(), Resampler.End());
+}
+
+void TPreviewPlayer::StartSubBlock(IPlugWindow& window, const TAudioRenderer& renderer) {
+    Speed = SmoothValue(SmootherParams, Smoother, TargetSpeed);
+    if (std::fabs(Speed) < 1e-5) Speed = 0;
+    Resampler.SetSpeed(Source->SampleRate * Speed / renderer.SampleRate);
+
+    TEditVol& envelopes = window.AmpEnvelopes();
+    if (envelopes.HasMaps()) {
+        TEditVolStates states;
+        envelopes.SetPoints(states);
+        Gains.Target = envelopes.Advance(states, window.SamplesToTime(Position()));
+    } else {
+        Gains.Target = {};
+    }
+    // Fades with the speed when it comes to a halt, which would click otherwise.
+    const float fade = float(std::min(1.0, 100 * std::fabs(Speed)));
+    for (float* gain : {&Gains.Target.LL, &Gains.Target.RR, &Gains.Target.LR, &Gains.Target.RL}) *gain *= fade;
+    if (MatrixReset) Gains.Reached = Gains.Target;
+    MatrixReset = false;
+
+    const auto isZero = [](const TStereoMatrix& m) { return m.LL == 0 && m.RR == 0 && m.LR == 0 && m.RL == 0; };
+    Stopped = Speed == 0 && isZero(Gains.Target) && isZero(Gains.Reached);
+}
+
+void TPreviewPlayer::Render(float* dest, float* scratch, int length, IPlugWindow& window,
+                            const TAudioRenderer& renderer) {
+    if (!Source) return;
+    while (length > 0) {
+        const int count = std::min(length, SubBlockFrames - SubBlockPos);
+        if (SubBlockPos == 0 || MatrixReset) StartSubBlock(window, renderer);
+        const int rendered = Stopped ? 0 : Resampler.RenderReversible(scratch, count, true);
+        if (rendered > 0) {
+            MatrixStereoAdd(scratch, dest, rendered, Gains.Ramp(rendered, renderer.GainStep));
+            float peak;
+            PeakAbs(scratch, rendered * 2, peak);
+            Level = std::max(Level, peak);
+        }
+        length -= count;
+        dest += 2 * count;
+        SubBlockPos = (SubBlockPos + count) % SubBlockFrames;
+    }
+}

@@ -1,0 +1,286 @@
+// Creation and release, the four parameters, and the host's messages.
+#include "plugin/TestPlug.h"
+
+#include <windows.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "core/AllTools.h"
+#include "dsp/SoundProcs_Texts.h"
+
+static const TZumblyPlugInfo PlugInfo = {1, "Halvorin", "Halvorin", 0x02C00000, NumParams, {}};
+
+TTestPlug::TTestPlug(int64_t tag, TZumblyPlugHost* host) : TVeskZumblyPlug(tag, host) {
+    Info = &PlugInfo;
+    SampleSoftwareName = PlugInfo.LongName;
+    Impulse.SetFormat(2, sfFloat32);
+    Impulse.ImportSlices = true;
+    EQMap.Create();
+    EQMap.Flags = 0;
+    EQMap.SetConstant(0.5);
+    EQMap.Prepare();
+    Work.resize(2 * 16384);
+    Engine = std::make_unique<TConvolver>(2, HeadOffset);
+    Window = CreatePlugWindow(*this);
+    for (int i = 0; i < NumParams; ++i) Params[i] = Window->KnobValue(TKnob(i));
+    ApplyAllParams();
+    Window->SetSample(&Impulse);
+    Window->LoadFile(ImpulseFolder() + L"Default.wav");
+    Window->UpdateInfo();
+    CallHost(33, 0, 1);
+}
+
+void TTestPlug::ReleasePlug() { delete this; }
+
+TTestPlug::~TTestPlug() {
+    StopBuilding();
+    Window->SetSample(nullptr);
+    Window.reset();
+}
+
+// ---- Parameters
+
+static float DryGain(int value) {
+    const double g = value * 0.001;
+    return g == 1 ? 1.0f : float((std::pow(11, g) - 1) / 10);
+}
+
+static float WetLevel(int value) { return float((std::pow(1001, value * 0.001) - 1) / 1000); }
+
+void TTestPlug::ApplyWetMatrix() {
+    // An impulse has more frames at a higher rate and would sound louder.
+    const float volume = float(WetGain * AudioRenderer.RateRatio);
+    WetMatrix.Target.SetPanSeparation(0, volume, float(Params[int(TKnob::WetWidth)] * 0.001), false);
+}
+
+int32_t TTestPlug::HandleParam(int32_t index, int32_t value, int32_t flags) {
+    if (index < 0 || index >= NumParams) return value;
+    const TKnob knob = TKnob(index);
+    const TKnobRange& range = KnobRange(knob);
+    if (flags & pfHostScale) value = range.Min + Round(value / 65536.0 * (range.Max - range.Min));
+    if (flags & pfSet) {
+        value = std::clamp(value, range.Min, range.Max);
+        const THostLock lock(*PlugHost);
+        Params[index] = value;
+        if (knob == TKnob::Dry)
+            DryTarget = DryGain(value);
+        else if (knob == TKnob::InputWidth)
+            InputMatrix.Target.SetPanSeparation(0, 1, float(value * 0.001), false);
+        else {
+            WetGain = WetLevel(Params[int(TKnob::Wet)]);
+            ApplyWetMatrix();
+        }
+    }
+    if (flags & pfGet) value = Params[index];
+    if (flags & pfShowOnKnob) Window->SetKnob(knob, value, false);
+    if (flags & pfShowHint) {
+        if (knob == TKnob::Dry)
+            ShowLevelHint(DryTarget);
+        else if (knob == TKnob::Wet)
+            ShowLevelHint(WetGain);
+        else
+            SendHint(SeparationToText(float(Params[index] * 0.001)));
+    }
+    return value;
+}
+
+void TTestPlug::ApplyAllParams() {
+    for (int i = 0; i < NumParams; ++i) HandleParam(i, HandleParam(i, 0, pfGet), pfSet | pfShowOnKnob);
+}
+
+void TTestPlug::ParamKnobChanged(TKnob knob) {
+    const int value = Window->KnobValue(knob);
+    PlugHost->ParamChangedByUser(HostTag, int(knob), value);
+    HandleParam(int(knob), value, pfSet | pfShowHint);
+}
+
+void TTestPlug::ImpulseKnobChanged() {
+    const double rate = AudioRenderer.SampleRate;
+    PreDelayFrames =
+        Round((std::pow(7, Window->KnobValue(TKnob::PreDelay) / 1000.0) - 1) * (1000.0 / 12) * rate / 1000);
+    SelfConvAmount = float(Window->KnobValue(TKnob::SelfConv) * 0.001);
+    ImpulseStretch = float(std::exp2(Window->KnobValue(TKnob::Stretch) / 1000.0));
+    EQMix = float(Window->KnobValue(TKnob::EQMix) * 0.001);
+    Flags.Normalize = Window->IsDown(TButton::Normalize);
+    RequestImpulseUpdate();
+}
+
+void TTestPlug::QueryName(int32_t section, int32_t index, int32_t, char* name) {
+    if (section == 0 && index >= 0 && index < NumParams) std::strcpy(name, KnobRange(TKnob(index)).Name);
+}
+
+void TTestPlug::SetLatency(int frames) {
+    LatencyFrames = std::clamp(frames, 0, Round(5.0 * AudioRenderer.SampleRate));
+    CallHost(30, 0, LatencyFrames);
+    Window->UpdateInfo();
+}
+
+// ---- Messages
+
+intptr_t TTestPlug::ReceiveEvent(int32_t id, int32_t value) {
+    if (id == 0) {
+        float tempo;
+        std::memcpy(&tempo, &value, 4);
+        if (std::isfinite(tempo)) Window->SetHostTempo(tempo);
+    }
+    return TVeskZumblyPlug::ReceiveEvent(id, value);
+}
+
+void TTestPlug::SetSampleRate(int rate) {
+    if (rate <= 0) return;
+    const bool changed = rate != AudioRenderer.SampleRate;
+    AudioRenderer.SetSampleRate(rate);
+    Recorder.SetRate(rate);
+    Preview.SetRate(rate);
+    if (!changed) return;
+    // The prepared impulse and the wet level belong to the old rate.
+    ApplyWetMatrix();
+    ImpulseKnobChanged();
+}
+
+// Sizes that the host lets the user drag the editor to.
+static void TellEditorLimits(double scale, int32_t* limits, int32_t* steps) {
+    limits[0] = int32_t(714 * scale);
+    limits[1] = int32_t(295 * scale);
+    limits[2] = 65535;
+    limits[3] = int32_t(935 * scale);
+    steps[0] = 1;
+    steps[1] = 16;
+}
+
+intptr_t TTestPlug::HandleHostMessage(int32_t id, intptr_t index, intptr_t value) {
+    if (const intptr_t answer = TVeskZumblyPlug::HandleHostMessage(id, index, value)) return answer;
+    switch (id) {
+        case 0:
+            EditorHandle = Window->ShowIn(reinterpret_cast<void*>(value));
+            return 0;
+        case 2: {
+            const std::lock_guard lock(EngineLock);
+            Engine->Reset();
+            SettleGains();
+            return 0;
+        }
+        case 4:
+            SetSampleRate(int32_t(value));
+            return 0;
+        case 5:
+            TellEditorLimits(Window->DisplayScale(), reinterpret_cast<int32_t*>(index),
+                             reinterpret_cast<int32_t*>(value));
+            return 0;
+        case 14:
+            Window->SetHostTimeInfo(reinterpret_cast<const int32_t*>(value));
+            return 0;
+        case 15:
+            if (int32_t(index) != 0 || !Flags.NoEmbed || NeedsEmbedding() || Impulse.FileName.empty()) return 0;
+            ReferenceReplyText = StringToUtf8(Impulse.FileName);
+            return reinterpret_cast<intptr_t>(ReferenceReplyText.c_str());
+        case 18:
+            Window->LoadFile(Utf8ToString(reinterpret_cast<const char*>(value)));
+            return 0;
+        case 22:
+            Window->SetDown(TButton::Logo, int32_t(value) == 1, false);
+            return 0;
+        case 23:
+            return HandleCommand(int32_t(index), int32_t(value));
+        case 36:
+            Flags.KeyboardInput = value != 0;
+            Window->SetDown(TButton::KeyboardInput, Flags.KeyboardInput, false);
+            return 0;
+        case hmIsPreparingImpulse:
+            return IsImpulsePending();
+        default:
+            return 0;
+    }
+}
+
+// Keys and buttons of the host, by its own numbers. 1 when the command is one of ours.
+intptr_t TTestPlug::HandleCommand(int command, int value) {
+    if (Window->IsModalDialogOpen() || Window->KnobValue(TKnob::Tab) == 1) return 0;
+    const auto click = [&](TButton button, bool down) { Window->SetDown(button, down, true); };
+    switch (command) {
+        case 1:
+        case 3:
+        case 7:
+            if (command == 7 && Preview.IsMoving())
+                Window->EditorCommand(36, value);
+            else
+                MovePreviewPosition(value * (ScrubMode == -2 ? 4 : 1), true, true);
+            return 1;
+        case 2:
+            if (ScrubMode > 0) SetPreviewSpeed(value * (3 * ScrubMode - 2) / 65536.0);
+            return 1;
+        case 4:
+            ScrubMode = value;
+            if (value > 0) Window->SetDown(TButton::Scrub, true, false);
+            if (value == 0) EndScrub();
+            return 1;
+        case 10:
+            if (value > 0) click(TButton::Play, !Window->IsDown(TButton::Play));
+            return 1;
+        case 11:
+            if (value == 0) Window->SetDown(TButton::Stop, false, false);
+            if (value == 1) StopPreview();
+            if (value == 2) click(TButton::Stop, true);
+            return 1;
+        case 12:
+            if (value > 0) click(TButton::Record, !Window->IsDown(TButton::Record));
+            return 1;
+        case 13:
+        case 14:
+            if (value == 2) {
+                ++ScrubRequests;
+                Window->SetDown(TButton::Scrub, true, false);
+                SetPreviewSpeed((command == 13 ? -4 : 4) * (Playing ? 1 : 0.25));
+            }
+            if (value == 0) EndScrub();
+            return 1;
+        case 20:
+        case 22:
+        case 30:
+        case 33:
+        case 34:
+        case 35:
+        case 36:
+        case 40:
+        case 41:
+        case 42:
+        case 43:
+        case 44:
+        case 45:
+        case 48:
+        case 60:
+        case 61:
+        case 62:
+        case 63:
+        case 64:
+        case 65:
+        case 66:
+        case 67:
+        case 90:
+        case 91:
+        case 92:
+        case 93:
+            Window->EditorCommand(command, value);
+            return 1;
+        default:
+            return 0;
+    }
+}
+
+// ---- Edits in the window. They keep out the audio thread and the impulse preparation from begin to end.
+
+void TTestPlug::EditorBeginEdit() {
+    PlugHost->LockProcessing();
+    EditLock.Enter();
+}
+
+void TTestPlug::EditorEndEdit(uint16_t flags) {
+    StartPreview(Playing, true, false);  // follows the sample to its new data
+    EditLock.Leave();
+    PlugHost->UnlockProcessing();
+    if (flags & (efWaveform | efFormat | efRegions) && !Loading) MissingFile.clear();
+    if (flags & 0x780) Window->UpdateInfo();
+    if (flags & 0x583) RequestImpulseUpdate();
+}

@@ -1,0 +1,124 @@
+#pragma once
+// The convolution reverb as the host holds it.
+//
+// Locks, in the only order in which they are nested: the host's processing lock, EditLock (the edited sample, its
+// envelopes, the preview), EngineLock (held for an engine call or a pointer swap), the engine's own. The audio thread
+// waits for EngineLock only and merely tries EditLock.
+#include <atomic>
+#include <memory>
+
+#include "plugin/DSP_Convolver.h"
+#include "plugin/ImpulseBuilder.h"
+#include "plugin/InputRecorder.h"
+#include "plugin/PlugState.h"
+#include "plugin/PreviewPlayer.h"
+#include "plugin/ZP_VeskPlug.h"
+
+class TTestPlug final : public TVeskZumblyPlug {
+public:
+    TTestPlug(int64_t tag, TZumblyPlugHost* host);
+
+    // ---- The host's operations
+    void ReleasePlug() override;
+    intptr_t HandleHostMessage(int32_t id, intptr_t index, intptr_t value) override;
+    void PersistState(IStream* stream, int32_t save) override;
+    void QueryName(int32_t section, int32_t index, int32_t value, char* name) override;
+    intptr_t ReceiveEvent(int32_t id, int32_t value) override;
+    int32_t HandleParam(int32_t index, int32_t value, int32_t recFlags) override;
+    void RenderEffect(const float* source, float* dest, int32_t length) override;
+
+    // ---- What the window calls
+    void ParamKnobChanged(TKnob knob);
+    void ImpulseKnobChanged();
+    void EditorBeginEdit();
+    void EditorEndEdit(uint16_t flags);
+    void SetLatency(int frames);
+    void RequestImpulseUpdate();
+    bool IsImpulsePending() const { return UpdateRequests > 0; }
+    void TriggerClick() { TriggerImpulse = true; }
+
+    void SetRecording(bool on);
+    void StopRecording();   // drops what has not been delivered yet
+    void FlushRecording();  // takes over what the audio thread has collected
+    bool IsRecording() const { return Recording; }
+    void ShowError(const String& text);  // in a message box of the host
+
+    void StartPreview(bool play, bool fromEditor, bool resetSmoothing);
+    void StopPreview();
+    void MovePreviewPosition(double position, bool inSteps, bool relative);
+    void SetPreviewSpeed(double speed);
+    void ResumePreviewSpeed();
+    void EndScrub();
+    void PlayOnce(std::unique_ptr<TWAVSample> sample);
+
+    TWAVSample Impulse;  // what the user edits
+    TMMap EQMap;
+
+private:
+    ~TTestPlug();
+    intptr_t HandleCommand(int command, int value);
+    String ImpulseFolder() const { return HostFolder + L"Data\\Patches\\Impulses\\"; }
+    void SetSampleRate(int rate);
+    void ApplyWetMatrix();
+    void ApplyAllParams();
+
+    bool NeedsEmbedding() const;
+    TPlugState CollectState();
+    void ApplyState(TPlugState& state);
+
+
+    void RebuildImpulse();
+    void StopBuilding();
+    void RenderWet(const float* source, float* dest, int length, bool silent);
+    void RenderDry(const float* source, float* dest, int length, bool silent);
+    void SettleGains();  // no ramp is left
+    void ProcessRecordedImpulse();
+    void DeliverRecording(const TInputRecorder::TBuffer& recorded);
+
+    std::unique_ptr<IPlugWindow> Window;
+
+    // ---- Parameters
+    int Params[NumParams] = {};
+    float DryTarget = 1, DryCurrent = 1, WetGain = 0;
+    TStereoRamp InputMatrix, WetMatrix;
+    int PreDelayFrames = 0;
+    float SelfConvAmount = 0, ImpulseStretch = 1, EQMix = 1;
+    TPlugFlags Flags;
+    int LatencyFrames = 0;
+    // A project's impulse file that couldn't be found: named again at the next save, until the impulse changes.
+    String MissingFile;
+    std::string ReferenceReplyText;  // stays alive for the host
+
+    // ---- Sound
+    TCriticalSection EngineLock;  // lock B
+    std::unique_ptr<TConvolver> Engine;
+    int HeadOffset = 0;
+    std::atomic<int> BypassLength = 0;
+    int BypassCountdown = 0, KnownBypassLength = 0;  // the audio thread's
+    std::vector<float> Work;  // one block of stereo frames
+    std::atomic<bool> TriggerImpulse = false;
+
+    // ---- Impulse preparation: 0 idle, 1 building, 2 building and wanted once more
+    class TUpdateImpulseThread;
+    std::atomic<int> UpdateRequests = 0;
+    std::atomic<bool> Releasing = false;
+    std::unique_ptr<TThread> UpdateThread;
+
+    // ---- Recording
+    static constexpr int RecordLimitMs = 20000;
+    std::atomic<bool> Recording = false;
+    bool Loading = false;
+    TInputRecorder Recorder;
+    TInputRecorder::TBuffer SpareBuffer;
+    bool WindowRecording = false;  // what the window shows
+    int InsertPos = -1;
+    bool RecordingFlushed = false;
+
+    // ---- Preview
+    TPreviewPlayer Preview;
+    bool Playing = false, Scrubbing = false;
+    int ScrubMode = 0, ScrubRequests = 0;
+    TResampler OneShotResampler;
+    std::unique_ptr<TWAVSample> OneShotSample;
+    std::atomic<bool> OneShotEnded = false;
+};

@@ -1,0 +1,144 @@
+// Recording an impulse from the plug-in's input, on the user interface's side.
+#include <windows.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/AllTools.h"
+#include "dsp/SoundProcs.h"
+#include "plugin/TestPlug.h"
+
+// Some blocks arrive before the length limit takes effect.
+static constexpr int RecordMarginMs = 2000;
+
+void TTestPlug::SetRecording(bool on) {
+    if (on == Recording) return;
+    const THostLock lock(*PlugHost);
+    if (Window->IsModalDialogOpen()) return StopRecording();
+    if (on) {
+        StartPreview(false, false, true);
+        Window->SetDown(TButton::Play, false, false);
+        InsertPos = -1;
+        // The audio thread never allocates: two full buffers take turns.
+        const int capacity = Round((RecordLimitMs + RecordMarginMs) * 0.001 * AudioRenderer.SampleRate);
+        SpareBuffer = TInputRecorder::MakeBuffer(capacity);
+        Recorder.Start(TInputRecorder::MakeBuffer(capacity));
+        SendHint(L"^hWaiting for impulse...");
+    } else if (!Recorder.HasTriggered()) {
+        Recorder.Start({});
+    }
+    Recording = on;
+    FlushRecording();
+}
+
+void TTestPlug::StopRecording() {
+    if (!Recording) return;
+    {
+        const THostLock lock(*PlugHost);
+        Recording = false;
+        Recorder.Start({});
+    }
+    FlushRecording();
+}
+
+void TTestPlug::FlushRecording() {
+    TInputRecorder::TBuffer recorded;
+    if (Recorder.HasTriggered() || !Recording) {
+        const THostLock lock(*PlugHost);
+        recorded = Recorder.Exchange(std::exchange(SpareBuffer, {}));
+    }
+    if (recorded.Length > 0) DeliverRecording(recorded);
+    if (Recording) {
+        if (!recorded.Frames.empty()) {
+            recorded.Length = 0;
+            SpareBuffer = std::move(recorded);
+        }
+    } else {
+        RecordingFlushed = false;
+        SpareBuffer = {};
+        const THostLock lock(*PlugHost);
+        Recorder.Start({});
+    }
+
+    if (WindowRecording != Recording) {
+        WindowRecording = Recording;
+        Window->SetRecording(WindowRecording);
+        if (!WindowRecording) {
+            if (InsertPos >= 0) ProcessRecordedImpulse();
+            Window->SetStatusText({});
+        }
+    }
+    Window->UpdateInfo();
+}
+
+void TTestPlug::DeliverRecording(const TInputRecorder::TBuffer& recorded) {
+    TWAVSample transfer(2, sfFloat32, recorded.Length, false);
+    if (transfer.Length != recorded.Length) throw EOutOfMemory();
+    MoveMem(recorded.Frames.data(), transfer.FloatPtr(), size_t(recorded.Length) * 8);
+    transfer.SampleRate = transfer.StoredRate = AudioRenderer.SampleRate;
+
+    const bool isFirst = !RecordingFlushed;
+    if (isFirst) Window->SaveUndoAudio(L"recording");
+    RecordingFlushed = true;
+    const TEditScope edit(*Window, efAll);
+    if (isFirst) {
+        Impulse.Reset(true);
+        Impulse.SetFormat(2, sfFloat32);
+        Impulse.ImportSlices = true;
+        Impulse.Tempo = Window->HostTempo();
+        Impulse.SampleRate = Impulse.StoredRate = transfer.SampleRate;
+        TEditorView view = Window->View();
+        view.SelStart = view.SelEnd = -1;
+        Window->SetView(view);
+    }
+    if (Impulse.SampleRate != transfer.SampleRate) {
+        if (!Impulse.EnsureInMemory()) throw EOutOfMemory();
+        ThreadProgress().Caption = L"Resampling to " + IntToStr(Round(transfer.SampleRate)) + L"Hz";
+        Impulse.SetSampleRate(transfer.SampleRate, 9);
+    }
+    if (InsertPos < 0) InsertPos = Impulse.Length;
+    int first = Impulse.Length, last = first;
+    Impulse.PasteSample(transfer, first, last, TPasteMode::Insert);
+
+    const int limit = Round(Impulse.MsToFrames(RecordLimitMs));
+    if (Impulse.Length > limit) {
+        Impulse.DeleteFrames(limit, Impulse.Length - 1, false);
+        Recording = false;
+    }
+    const int second = Round(Impulse.MsToFrames(1000));
+    if (Impulse.Length > second && IsSilentBlock(Impulse.FloatPtr(Impulse.Length - second), second * 2, 0x1p-24f))
+        Recording = false;
+}
+
+// How many frames at the start are the click that triggered the room: a short burst, then a sudden drop. 0: none.
+static int ClickLength(const TWAVSample& sample) {
+    int i = 0;
+    while (i < sample.Length && sample.GetFramePeak(i) < 0.5f) ++i;
+    if (i == sample.Length) return 0;
+    const float burst = 0.75f * sample.GetFramePeak(i++);
+    const int end = std::min(i + Round(sample.MsToFrames(10)), sample.Length);
+    while (i < end && sample.GetFramePeak(i) > burst) ++i;
+    return i < sample.Length && sample.GetFramePeak(i) < 0.25f * burst ? i : 0;
+}
+
+// Cleans a finished recording up and sets the knobs so that the reverb sounds like the room did.
+void TTestPlug::ProcessRecordedImpulse() {
+    wchar_t date[64] = {};
+    GetDateFormatEx(LOCALE_NAME_USER_DEFAULT, DATE_SHORTDATE, nullptr, nullptr, date, 64, nullptr);
+    const String line = String(L"Recorded on ") + date + L" in Halvorin.";
+
+    const TEditScope edit(*Window, efAll);
+    if (Impulse.Comment.find(line) == String::npos)
+        Impulse.Comment += (Impulse.Comment.empty() ? L"" : L"\r\n") + line;
+    Impulse.Normalize(0, Impulse.Length - 1, 1, false, false, true);
+    const int click = ClickLength(Impulse);
+    if (click > 0) Impulse.DeleteFrames(0, click - 1, false);
+    const double level = Impulse.Normalize(0, Impulse.Length - 1, 1, false, false, true);
+    Window->SetKnob(TKnob::Wet, Round(std::log(level * 1000 + 1) / std::log(1001) * 1000), true);
+    Window->SetDown(TButton::Normalize, false, true);
+    int first = 0, last = Impulse.Length - 1;
+    Impulse.TrimSilence(first, last, std::pow(10.0f, -96.0f / 20));
+    const double silence = click > 0 ? Impulse.FramesToMs(first) : 0;
+    Window->SetKnob(TKnob::PreDelay, Round(std::log(silence * 0.012 + 1) / std::log(7) * 1000), true);
+    Window->SetKnob(TKnob::Dry, click > 0 ? 1000 : 0, true);
+}

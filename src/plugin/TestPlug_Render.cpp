@@ -1,0 +1,96 @@
+// The audio thread.
+#include <xmmintrin.h>
+
+#include <algorithm>
+#include <cstring>
+#include <mutex>
+
+#include "core/SysTools.h"
+#include "dsp/SoundProcs.h"
+#include "plugin/TestPlug.h"
+
+namespace {
+// The sound code relies on tiny numbers becoming zero; the host's own setting comes back afterwards.
+class TDenormalsOff {
+public:
+    TDenormalsOff() { ResetSSEState(); }
+    ~TDenormalsOff() { _mm_setcsr(Saved); }
+
+private:
+    const unsigned Saved = _mm_getcsr();
+};
+}  // namespace
+
+void TTestPlug::SettleGains() {
+    DryCurrent = DryTarget;
+    InputMatrix.Reached = InputMatrix.Target;
+    WetMatrix.Reached = WetMatrix.Target;
+}
+
+void TTestPlug::RenderWet(const float* source, float* dest, int length, bool silent) {
+    MatrixStereo(source, Work.data(), length, InputMatrix.Ramp(length, AudioRenderer.GainStep));
+    {
+        const std::lock_guard lock(EngineLock);
+        Engine->Process(Work.data(), Work.data(), length);
+    }
+    RenderDry(source, dest, length, silent);
+    MatrixStereoAdd(Work.data(), dest, length, WetMatrix.Ramp(length, AudioRenderer.GainStep));
+}
+
+void TTestPlug::RenderDry(const float* source, float* dest, int length, bool silent) {
+    if (!silent) {
+        MixRamped(source, dest, length, DryTarget, DryCurrent, AudioRenderer.GainStep);
+        return;
+    }
+    DryCurrent = DryTarget;
+    if (dest != source) std::memset(dest, 0, size_t(length) * 8);
+}
+
+void TTestPlug::RenderEffect(const float* source, float* dest, int32_t length) {
+    if (length <= 0) return;
+    const TDenormalsOff denormalsOff;
+    if (Recording && Recorder.Append(source, length)) Window->Post(TAudioNews::Recorded);
+    if (Work.size() < size_t(length) * 2) {
+        // The host has made its blocks longer than any before.
+        try {
+            Work.resize(size_t(length) * 2);
+        } catch (const std::exception&) {
+            std::memmove(dest, source, size_t(length) * 8);
+            return;
+        }
+    }
+
+    // The engine rests once the input has been silent for longer than the impulse lasts.
+    const bool silent = IsSilentBlock(source, length * 2, 1e-6f);
+    const int tail = BypassLength;
+    if (!silent || tail != KnownBypassLength) BypassCountdown = KnownBypassLength = tail;
+    if (silent) BypassCountdown -= length;
+
+    if (BypassCountdown <= -length) {
+        BypassCountdown = 0;
+        if (dest != source) std::memcpy(dest, source, size_t(length) * 8);
+        SettleGains();
+    } else if (Recording) {
+        RenderDry(source, dest, length, silent);
+        InputMatrix.Reached = InputMatrix.Target;
+        WetMatrix.Reached = WetMatrix.Target;
+    } else {
+        RenderWet(source, dest, length, silent);
+    }
+
+    if (OneShotSample && !OneShotEnded) {
+        const int count = OneShotResampler.Render(Work.data(), length, true);
+        if (count > 0) AddStereoFrames(Work.data(), dest, count);
+        if (OneShotResampler.Position >= OneShotResampler.End()) OneShotEnded = true;  // the user interface frees it
+    }
+
+    if (!Preview.IsStopped() && EditLock.TryEnter()) {
+        if (!Recording) {
+            Preview.Render(dest, Work.data(), length, *Window, AudioRenderer);
+            if (Preview.HasEnded() && !Scrubbing) Window->Post(TAudioNews::PreviewEnded);
+        }
+        EditLock.Leave();
+    }
+
+    if (TriggerImpulse.exchange(false)) dest[0] = dest[1] = 1;
+}

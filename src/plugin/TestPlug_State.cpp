@@ -1,0 +1,126 @@
+// Saving into and restoring from the host's project.
+#include <algorithm>
+
+#include "core/FileTools.h"
+#include "core/WinTools.h"
+#include "plugin/TestPlug.h"
+#include "sample/SmpLoader.h"
+#include "sample/WAVFiles.h"
+
+// The knobs that only the project knows, in stored order.
+static constexpr TKnob StateKnobs[] = {TKnob::Tab, TKnob::PreDelay, TKnob::SelfConv, TKnob::Stretch, TKnob::EQMix};
+
+bool TTestPlug::NeedsEmbedding() const {
+    if (!MissingFile.empty()) return false;
+    if (Window->IsModified() && !(Impulse.IsEmpty() && Impulse.FileName.empty())) return true;
+    return !Impulse.FileName.empty() && !FileExistsQuiet(Impulse.FileName);
+}
+
+TPlugState TTestPlug::CollectState() {
+    // Writing a WAV file numbers the regions: keep the impulse preparation from copying them meanwhile.
+    const std::lock_guard lock(EditLock);
+    TPlugState state;
+    std::copy(std::begin(Params), std::end(Params), state.Params.begin());
+    state.ByReference = !MissingFile.empty() || (Flags.NoEmbed && !NeedsEmbedding());
+    state.FileName = !MissingFile.empty() ? MissingFile : AskHostText(28, 0, Impulse.FileName);
+    const auto bytesOf = [](TMemoryStream& stream) {
+        return std::vector<uint8_t>(stream.Memory(), stream.Memory() + stream.GetSize());
+    };
+    if (!state.ByReference) {
+        TMemoryStream image;
+        SaveWAVToStream(Impulse, image, 0, Impulse.Length - 1, 0, wmStored);
+        state.Impulse = bytesOf(image);
+    }
+    state.View = Window->View();
+    for (int i = 0; i < 4; ++i) {
+        TMemoryStream curve;
+        TMMap& map = i < 3 ? Window->AmpEnvelopes().Map(i) : EQMap;
+        map.StreamData(curve, true);
+        state.Curves[size_t(i)] = bytesOf(curve);
+    }
+    state.Flags = Flags;
+    state.LatencyFrames = LatencyFrames;
+    for (size_t i = 0; i < state.Knobs.size(); ++i) state.Knobs[i] = Window->KnobValue(StateKnobs[i]);
+    return state;
+}
+
+// The impulse of a block, loaded apart from the one in use. Empty: its file isn't to be had.
+static std::unique_ptr<TWAVSample> LoadStoredImpulse(const TPlugState& state, const String& fileName) {
+    auto sample = std::make_unique<TWAVSample>();
+    sample->ImportSlices = true;
+    if (!state.ByReference) {
+        if (LoadWAVFromMemory(*sample, state.Impulse) != 0) throw Exception(L"The stored impulse is damaged.");
+        sample->FileName = fileName;
+        return sample;
+    }
+    try {
+        if (LoadSampleFile(*sample, fileName) == 0) return sample;
+    } catch (const Exception&) {
+        // as good as missing
+    }
+    return nullptr;
+}
+
+void TTestPlug::ApplyState(TPlugState& state) {
+    const bool hasImpulse = state.ByReference ? !state.FileName.empty() : !state.Impulse.empty();
+    const String fileName =
+        state.ByReference && hasImpulse ? AskHostText(14, 0, state.FileName) : state.FileName;
+    std::unique_ptr<TWAVSample> loaded = hasImpulse ? LoadStoredImpulse(state, fileName) : nullptr;
+
+    // From here on nothing fails any more.
+    StopRecording();
+    StartPreview(false, false, true);
+    Window->SaveUndoAudio(L"set state");
+    Loading = true;
+    {
+        const TEditScope edit(*Window, efAll);
+        std::copy(state.Params.begin(), state.Params.end(), Params);
+        if (loaded) Impulse.Assign(std::move(*loaded), (spAllButData & ~spViewFlags) | spTakeData);
+        Window->SetSample(&Impulse);
+        Window->SetModified(loaded && !state.ByReference);
+        MissingFile = hasImpulse && !loaded ? state.FileName : String();
+        for (int i = 0; i < 4; ++i) {
+            const std::vector<uint8_t>& bytes = state.Curves[size_t(i)];
+            if (bytes.empty()) continue;
+            TMemoryStream curve;
+            curve.WriteBuffer(bytes.data(), bytes.size());
+            curve.SetPosition(0);
+            TMMap& map = i < 3 ? Window->AmpEnvelopes().Map(i) : EQMap;
+            map.StreamData(curve, false);
+        }
+        Flags = state.Flags;
+        Window->SetDown(TButton::Normalize, Flags.Normalize, false);
+        Window->SetDown(TButton::NoAutoScroll, Flags.NoAutoScroll, false);
+        Window->SetDown(TButton::KeyboardInput, Flags.KeyboardInput, false);
+        for (size_t i = 0; i < state.Knobs.size(); ++i) Window->SetKnob(StateKnobs[i], state.Knobs[i], false);
+        Window->SetView(state.View);
+    }
+    CallHost(67, 0, Flags.KeyboardInput);
+    ApplyAllParams();
+    Loading = false;
+    ImpulseKnobChanged();
+    SetLatency(state.LatencyFrames);
+    if (!MissingFile.empty()) ShowError(L"The impulse file \"" + fileName + L"\" can't be loaded.");
+    if (state.IsCutShort) ShowError(L"Some settings of this project are of an unknown kind and were left out.");
+}
+
+void TTestPlug::PersistState(IStream* stream, int32_t save) {
+    try {
+        TIStreamToStream wrapper(stream);
+        if (save) {
+            WritePlugState(wrapper, CollectState());
+        } else {
+            TPlugState state = ReadPlugState(wrapper);
+            ApplyState(state);
+        }
+    } catch (const Exception& error) {
+        ShowError((save ? L"The settings couldn't be saved. " : L"The settings couldn't be restored. ") +
+                  error.Message());
+    } catch (const std::exception&) {
+        ShowError(L"Out of memory");
+    }
+}
+
+void TTestPlug::ShowError(const String& text) {
+    CallHost(19, reinterpret_cast<intptr_t>(StringToUtf8(L"Error|" + text).c_str()), 48);
+}

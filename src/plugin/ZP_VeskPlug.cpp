@@ -1,0 +1,120 @@
+#include "plugin/ZP_VeskPlug.h"
+
+#include <windows.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/AllTools.h"
+#include "core/DSP_IPP.h"
+#include "dsp/SoundProcs_Texts.h"
+#include "dsp/Units.h"
+#include "plugin/Units.h"
+#include "sample/Units.h"
+
+using TProgressHook = TMethod<void(TObject*, int, int)>;
+
+static TPlugHelper helper;
+
+TPlugHelper& PlugHelper() {
+    return helper;
+}
+
+// Long operations report on the thread that runs them; only the UI thread's reports reach the host.
+void TVeskZumblyPlug::ShowProgress(TObject*, int position, int total) {
+    String text = ThreadProgress().Caption;
+    if (total > 0) {
+        const wchar_t step = wchar_t(L'a' + MulDiv64(std::clamp(position, 0, total), 20, total));
+        text = L"^." + String(1, step) + text;  // the host draws the letter as a bar
+    }
+    SendProgressText(text);
+}
+
+TVeskZumblyPlug::TVeskZumblyPlug(int64_t tag, TZumblyPlugHost* host) : Units{CoreUnits(), DspUnits(), SampleUnits(), PluginUnits()} {
+    if (!GetIppLibraryHandle()) throw Exception(L"Its signal library, Kelvara_x64.dll, is missing.");
+    HostTag = tag;
+    PlugHost = host;
+    CallHost(13, 0, 0);
+    PlugHelper().Instances.push_back(this);
+    PlugHelper().HostMainWindow = reinterpret_cast<void*>(CallHost(46, 0, 0));
+    ThreadProgress().Hook = TProgressHook::Bind<&TVeskZumblyPlug::ShowProgress>(this);
+    CallHost(71, 0, 0);
+    HostFolder = AskHostText(29, 0);
+}
+
+TVeskZumblyPlug::~TVeskZumblyPlug() {
+    auto& instances = PlugHelper().Instances;
+    std::erase(instances, this);
+    ThreadProgress().Hook =
+        instances.empty() ? TProgressHook() : TProgressHook::Bind<&TVeskZumblyPlug::ShowProgress>(instances.front());
+    std::erase(PlugHelper().ShownEditors, this);
+}
+
+intptr_t TVeskZumblyPlug::HandleHostMessage(int32_t id, intptr_t, intptr_t value) {
+    if (id != 0) return 0;
+    auto& shown = PlugHelper().ShownEditors;
+    std::erase(shown, this);
+    if (value) shown.push_back(this);
+    return 0;
+}
+
+intptr_t TVeskZumblyPlug::ReceiveEvent(int32_t id, int32_t value) {
+    if (id == 1) EventValue = value;
+    return 0;
+}
+
+void TVeskZumblyPlug::SendHint(const String& text) { PlugHost->ShowHintText(HostTag, StringToUtf8(text).c_str()); }
+
+String TVeskZumblyPlug::GetPlugFolderName() { return Utf8ToString(Info->LongName) + L"\\"; }
+
+void TVeskZumblyPlug::SendProgressText(const String& text) {
+    CallHost(22, 0, reinterpret_cast<intptr_t>(StringToUtf8(text).c_str()));
+}
+
+void TVeskZumblyPlug::ShowPercentHint(int position, int total) {
+    SendHint(PercentToText(float(position) / float(total)));
+}
+
+void TVeskZumblyPlug::ShowLevelHint(float gain) {
+    SendHint(FloatToStrF(AmpToDB(std::fabs(gain)), 1) + L"dB  " + FloatToStrF(gain, 2));
+}
+
+String TVeskZumblyPlug::AskHostText(int32_t id, intptr_t index, const String& text) {
+    const std::string utf8 = StringToUtf8(text);
+    const intptr_t value = text.empty() ? 0 : reinterpret_cast<intptr_t>(utf8.c_str());
+    const auto* answer = reinterpret_cast<const char*>(CallHost(id, index, value));
+    return answer ? Utf8ToString(answer) : String();
+}
+
+String TVeskZumblyPlug::MakeExportName(const String& suffix) {
+    wchar_t date[32] = {};
+    GetDateFormatEx(L"en-US", 0, nullptr, L"yyyy-MMM-dd", date, 32, nullptr);
+    return AskHostText(61, 4) + L" - " + date + suffix;
+}
+
+String StripHintCodes(String text) {
+    while (text.size() >= 2 && text[0] == L'^') {
+        const bool hasTitle = text[1] == L'^' || text[1] == L'_' || text[1] == L'`';
+        text.erase(0, 2);
+        const size_t end = hasTitle ? text.find(L'^') : String::npos;
+        if (end != String::npos) text.erase(0, end + 1);
+    }
+    return text;
+}
+
+void WriteStreamString(TStream& stream, const String& text) {
+    const std::string utf8 = StringToUtf8(text);
+    stream.WriteValue(uint8_t(std::min<size_t>(utf8.size(), 255)));
+    if (utf8.size() >= 255) stream.WriteValue(uint32_t(utf8.size()));
+    stream.WriteBuffer(utf8.data(), utf8.size());
+}
+
+String ReadStreamString(TStream& stream) {
+    int64_t length = stream.ReadValue<uint8_t>();
+    if (length == 255) length = stream.ReadValue<uint32_t>();
+    if (length > stream.Remaining()) throw EStreamError(L"Stream read error");
+    std::string utf8(size_t(length), '\0');
+    stream.ReadBuffer(utf8.data(), utf8.size());
+    while (!utf8.empty() && uint8_t(utf8.back()) < 32) utf8.pop_back();
+    return Utf8ToString(utf8);
+}

@@ -1,0 +1,80 @@
+#pragma once
+// The base of plug-ins that have an editor window: what every instance keeps beside its sound (host texts, hints,
+// progress, the lock around the edited data) and the list of instances that live in this process.
+#include <vector>
+
+#include "core/Units.h"
+#include "dsp/SoundProcs_Renderer.h"
+#include "plugin/ZP_PlugClass.h"
+#include "vcl/SyncObjs.h"
+
+class TVeskZumblyPlug;
+
+// The instances of this process, in creation order. Touched on the host's UI thread only.
+struct TPlugHelper {
+    std::vector<TVeskZumblyPlug*> Instances;
+    std::vector<TVeskZumblyPlug*> ShownEditors;
+    void* HostMainWindow = nullptr;
+};
+TPlugHelper& PlugHelper();
+
+// Keeps the host from rendering this plug-in while it lives. Always the first lock taken.
+class THostLock {
+public:
+    explicit THostLock(TZumblyPlugHost& host) : Host(host) { Host.LockProcessing(); }
+    THostLock(const THostLock&) = delete;
+    THostLock& operator=(const THostLock&) = delete;
+    ~THostLock() { Host.UnlockProcessing(); }
+
+private:
+    TZumblyPlugHost& Host;
+};
+
+class TVeskZumblyPlug : public TZumblyPlug {
+public:
+    TVeskZumblyPlug(int64_t tag, TZumblyPlugHost* host);
+    TVeskZumblyPlug(const TVeskZumblyPlug&) = delete;
+    TVeskZumblyPlug& operator=(const TVeskZumblyPlug&) = delete;
+
+    intptr_t HandleHostMessage(int32_t id, intptr_t index, intptr_t value) override;
+    void ReservedCall2() override {}
+    intptr_t ReceiveEvent(int32_t id, int32_t value) override;
+
+    // These follow the host's operations in the table; their order is part of the interface too.
+    virtual void SendHint(const String& text);
+    virtual String GetPlugFolderName();
+    virtual void EditorTick() {}  // once per animation frame while the editor is shown
+
+    void SendProgressText(const String& text);
+    void ShowProgress(TObject* sender, int position, int total);  // of a long operation on the UI thread
+    void ShowPercentHint(int position, int total);
+    void ShowLevelHint(float gain);
+    String MakeExportName(const String& suffix);
+
+    intptr_t CallHost(int32_t id, intptr_t index, intptr_t value) {
+        return PlugHost->HandlePlugMessage(HostTag, id, index, value);
+    }
+    // A host message that takes and answers a text.
+    String AskHostText(int32_t id, intptr_t index, const String& text = {});
+
+protected:
+    ~TVeskZumblyPlug();
+
+private:
+    const TUnitsUser Units;  // first here, so that it goes last
+
+protected:
+    TAudioRenderer AudioRenderer;
+    String HostFolder;           // holds "Data", ends with a separator
+    TCriticalSection EditLock;   // lock A: the edited sample, its envelopes and the preview player
+
+private:
+    int32_t EventValue = 0;
+};
+
+// Hint texts start with "^" codes that tell the host about colours and icons: the text without them.
+String StripHintCodes(String text);
+
+// A text in a stream: UTF-8 behind a length byte, or behind 255 and a 32-bit length.
+void WriteStreamString(TStream& stream, const String& text);
+String ReadStreamString(TStream& stream);  // raises EStreamError when the stream holds less than the length says

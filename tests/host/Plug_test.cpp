@@ -1,0 +1,364 @@
+#include <gtest/gtest.h>
+#include <windows.h>
+
+#include <tlhelp32.h>
+
+#include <cmath>
+#include <cstring>
+#include <random>
+#include <thread>
+
+#include "plugin/ImpulseBuilder.h"
+#include "plugin/PlugState.h"
+#include "plugin/ZP_VeskPlug.h"
+#include "sample/WAVFiles.h"
+#include "support/PlugHost.h"
+
+static String BinFolder() { return ExtractFilePath(ExpandFileName(ParamStr(0))); }
+
+static std::unique_ptr<TPlugHost> MakeHost(int rate = 44100) {
+    auto host = std::make_unique<TPlugHost>(BinFolder() + L"Halvorin_x64.dll", BinFolder());
+    EXPECT_EQ(host->LastError, "");
+    host->SetSampleRate(rate);
+    return host;
+}
+
+using TFrames = std::vector<float>;  // interleaved stereo
+
+static TFrames Noise(int frames, unsigned seed, double decay = 0) {
+    std::mt19937 random(seed);
+    std::uniform_real_distribution<float> value(-0.5f, 0.5f);
+    TFrames result(size_t(frames) * 2);
+    for (size_t i = 0; i < result.size(); ++i) result[i] = value(random) * float(std::exp(-decay * double(i / 2)));
+    return result;
+}
+
+static void SaveFrames(const TFrames& frames, const String& name, double rate = 44100) {
+    TWAVSample sample(2, sfFloat32, int(frames.size() / 2), false);
+    std::memcpy(sample.FloatPtr(), frames.data(), frames.size() * 4);
+    sample.SampleRate = sample.StoredRate = rate;
+    sample.SaveToFile(name);
+}
+
+static TFrames RenderAll(TPlugHost& host, TFrames sound, size_t frames, unsigned seed = 1) {
+    host.WaitForImpulse();
+    host.Plug().HandleHostMessage(2, 0, 0);
+    sound.resize(frames * 2);
+    std::mt19937 random(seed);
+    for (size_t done = 0; done < frames;) {
+        const size_t count = std::min<size_t>(frames - done, 1 + random() % 1500);
+        host.Render(&sound[done * 2], &sound[done * 2], int(count));
+        done += count;
+    }
+    return sound;
+}
+
+static TPlugState StateOf(TPlugHost& host) {
+    TMemoryStream stream;
+    const std::vector<uint8_t> bytes = host.SaveState();
+    stream.WriteBuffer(bytes.data(), bytes.size());
+    stream.SetPosition(0);
+    return ReadPlugState(stream);
+}
+
+static void SetState(TPlugHost& host, const TPlugState& state) {
+    TMemoryStream stream;
+    WritePlugState(stream, state);
+    host.LoadState({stream.Memory(), stream.Memory() + stream.GetSize()});
+}
+
+static double Difference(const TFrames& a, const std::vector<double>& b) {
+    double worst = 0;
+    for (size_t i = 0; i < a.size(); ++i) worst = std::max(worst, std::fabs(a[i] - b[i]));
+    return worst;
+}
+
+TEST(Plug, SoundIsTheDryInputPlusItsConvolution) {
+    const TFrames impulse = Noise(3000, 1, 0.001), input = Noise(4000, 2);
+    for (const int rate : {44100, 48000, 96000}) {
+        SaveFrames(impulse, L"reference_ir.wav", rate);
+        const auto host = MakeHost(rate);
+        TPlugState state = StateOf(*host);
+        state.Flags.Normalize = false;
+        SetState(*host, state);
+        ASSERT_TRUE(host->LoadImpulse(ExpandFileName(L"reference_ir.wav")));
+        host->SetParam(0, 700);
+        host->SetParam(1, 800);
+        host->SetParam(2, 300);
+        host->SetParam(3, -500);
+        const size_t frames = 8000;
+        const TFrames output = RenderAll(*host, input, frames);
+
+        const double dry = (std::pow(11, 0.7) - 1) / 10, wet = (std::pow(1001, 0.8) - 1) / 1000 * 44100 / rate;
+        const double in = (std::pow(5, 0.3) - 1) / 4 / 2, out = -0.25;  // how much of the other channel is mixed in
+        std::vector<double> expected(frames * 2), narrowed(input.size());
+        for (size_t i = 0; i < input.size(); ++i) {
+            narrowed[i] = (1 - in) * input[i] + in * input[i ^ 1];
+            expected[i] = dry * input[i];
+        }
+        for (size_t n = 0; n < frames; ++n) {
+            double sum[2] = {};
+            for (size_t k = 0; k < impulse.size() / 2 && k <= n; ++k)
+                if (n - k < input.size() / 2)
+                    for (size_t c = 0; c < 2; ++c) sum[c] += double(impulse[2 * k + c]) * narrowed[2 * (n - k) + c];
+            for (size_t c = 0; c < 2; ++c) expected[2 * n + c] += wet * ((1 - out) * sum[c] + out * sum[1 - c]);
+        }
+        EXPECT_LT(Difference(output, expected), 2e-5) << rate;
+    }
+}
+
+// A click through the plug-in gives the impulse that it plays.
+static TFrames PlayedImpulse(TPlugHost& host, size_t frames) {
+    host.SetParam(0, 0);
+    host.SetParam(1, 1000);
+    TFrames click(2 * frames);
+    click[0] = click[1] = 1;
+    return RenderAll(host, click, frames);
+}
+
+TEST(Plug, EachImpulseKnobDoesWhatItSays) {
+    SaveFrames(Noise(4410, 3), L"knobs_ir.wav");
+    const auto host = MakeHost();
+    ASSERT_TRUE(host->LoadImpulse(ExpandFileName(L"knobs_ir.wav")));
+    const TPlugState start = StateOf(*host);
+    const auto playedWith = [&](size_t knob, int value) {
+        TPlugState state = start;
+        state.Flags.Normalize = false;
+        state.Knobs[knob] = value;
+        SetState(*host, state);
+        return PlayedImpulse(*host, 30000);
+    };
+    const auto lengthOf = [](const TFrames& frames) {
+        size_t last = frames.size() - 1;
+        while (last > 0 && std::fabs(frames[last]) < 1e-6) --last;
+        return last / 2 + 1;
+    };
+    const auto startOf = [](const TFrames& frames) {
+        size_t first = 0;
+        while (std::fabs(frames[first]) < 1e-6) ++first;
+        return first / 2;
+    };
+    const TFrames plain = playedWith(4, 1000);
+    EXPECT_EQ(lengthOf(plain), 4410u);
+    EXPECT_EQ(startOf(plain), 0u);
+
+    const size_t delay = size_t(std::lround((std::sqrt(7) - 1) / 12 * 44100));
+    EXPECT_EQ(startOf(playedWith(1, 500)), delay);
+
+    // Twice as long, with the pitch an octave down.
+    EXPECT_NEAR(double(lengthOf(playedWith(3, 1000))), 8820, 2);
+
+    // The half of the impulse that is convolved with itself reaches further than the impulse would.
+    const TFrames folded = playedWith(2, 1000);
+    EXPECT_NEAR(folded[0], plain[0] / 2, 0.02);
+    EXPECT_GT(std::fabs(folded[2 * 4000] - plain[2 * 4000] / 2), 1e-3);
+}
+
+static TPlugState WithEQ(TPlugState state, std::initializer_list<float> values, int mix) {
+    const auto curve = CreateEnvelope<TMMap>();
+    curve->ClearPoints();
+    for (const float value : values) curve->AddPoint(curve->Count() ? 1.0 / double(values.size() - 1) : 0, value, 0);
+    curve->Prepare();
+    TMemoryStream stream;
+    curve->StreamData(stream, true);
+    state.Curves[3].assign(stream.Memory(), stream.Memory() + stream.GetSize());
+    state.Flags.Normalize = false;
+    state.Knobs[4] = mix;
+    return state;
+}
+
+// The level of one frequency.
+static double LevelAt(const TFrames& frames, double frequency) {
+    double re = 0, im = 0;
+    for (size_t i = 0; i < frames.size() / 2; ++i) {
+        const double angle = 2 * 3.141592653589793 * frequency * double(i) / 44100;
+        re += frames[2 * i] * std::cos(angle);
+        im += frames[2 * i] * std::sin(angle);
+    }
+    return std::hypot(re, im);
+}
+
+TEST(Plug, TheEqualiserFollowsItsCurve) {
+    TFrames click(2 * 2000);
+    click[2000] = click[2001] = 0.25f;
+    SaveFrames(click, L"eq_ir.wav");
+    const auto host = MakeHost();
+    ASSERT_TRUE(host->LoadImpulse(ExpandFileName(L"eq_ir.wav")));
+    const TPlugState start = StateOf(*host);
+    const auto played = [&](std::initializer_list<float> values, int mix) {
+        SetState(*host, WithEQ(start, values, mix));
+        return PlayedImpulse(*host, 8000);
+    };
+    EXPECT_NEAR(played({1, 1}, 1000)[2000], 1, 1e-4);  // flat at the top: four times
+    EXPECT_NEAR(played({1, 1}, 0)[2000], 0.25, 1e-5);
+
+    // From silence at 0 Hz to four times at the upper end of the scale.
+    const TFrames slope = played({0, 1}, 1000);
+    const TValueMapping scale = MakeEQScale();
+    for (const double frequency : {200.0, 1000.0, 5000.0, 15000.0})
+        EXPECT_NEAR(LevelAt(slope, frequency), 0.25 * EQGain(scale.FromValue(frequency)), 0.01) << frequency;
+}
+
+TEST(Plug, AStateComesBackAsItWasSaved) {
+    SaveFrames(Noise(1000, 4), L"state_ir.wav");
+    const auto host = MakeHost();
+    ASSERT_TRUE(host->LoadImpulse(ExpandFileName(L"state_ir.wav")));
+    TPlugState state = StateOf(*host);
+    EXPECT_TRUE(state.ByReference);  // an untouched file is only named
+    state.Params = {1, 2, -3, 4};
+    state.Knobs = {0, 10, 20, -30, 400};
+    state.Flags = {true, true, true, false};
+    state.LatencyFrames = 77;
+    state.View = {0.001, 0.002, 0, 0.01, 0.5f};
+    SetState(*host, state);
+    EXPECT_EQ(host->LastError, "");
+    const std::vector<uint8_t> saved = host->SaveState();
+    const TPlugState back = StateOf(*host);
+    EXPECT_EQ(back.Params, state.Params);
+    EXPECT_EQ(back.Knobs, state.Knobs);
+    EXPECT_EQ(back.LatencyFrames, 77);
+    EXPECT_FALSE(back.Flags.Normalize);
+
+    const auto other = MakeHost();
+    other->LoadState(saved);
+    EXPECT_EQ(other->SaveState(), saved);
+
+    // Embedded: the audio travels inside the project.
+    state = back;
+    state.Flags.NoEmbed = false;
+    SetState(*host, state);
+    const std::vector<uint8_t> embedded = host->SaveState();
+    EXPECT_GT(embedded.size(), 8000u);
+    DeleteFileIfThere(L"state_ir.wav");
+    other->LoadState(embedded);
+    EXPECT_EQ(other->LastError, "");
+    EXPECT_EQ(other->SaveState(), embedded);
+}
+
+TEST(Plug, AProjectKeepsNamingAnImpulseThatIsMissingToday) {
+    SaveFrames(Noise(1000, 5), L"missing_ir.wav");
+    const auto host = MakeHost();
+    host->PathToProject = [](const std::string&) { return std::string("%Project%/missing_ir.wav"); };
+    host->PathFromProject = [](const std::string&) { return StringToUtf8(ExpandFileName(L"missing_ir.wav")); };
+    ASSERT_TRUE(host->LoadImpulse(ExpandFileName(L"missing_ir.wav")));
+    const std::vector<uint8_t> saved = host->SaveState();
+    MoveFileW(L"missing_ir.wav", L"moved_ir.wav");
+    host->LoadState(saved);
+    EXPECT_NE(host->LastError.find("missing_ir.wav"), std::string::npos);
+    const std::vector<uint8_t> again = host->SaveState();
+    EXPECT_EQ(StateOf(*host).FileName, L"%Project%/missing_ir.wav");
+    EXPECT_TRUE(StateOf(*host).ByReference);
+    MoveFileW(L"moved_ir.wav", L"missing_ir.wav");
+    host->LoadState(again);
+    EXPECT_EQ(host->LastError, "");
+    EXPECT_EQ(host->SaveState(), saved);
+    DeleteFileIfThere(L"missing_ir.wav");
+}
+
+TEST(Plug, DamagedStatesChangeNothingAndSaySo) {
+    const auto host = MakeHost();
+    TPlugState state = StateOf(*host);
+    state.Flags.NoEmbed = false;
+    SetState(*host, state);
+    const std::vector<uint8_t> good = host->SaveState();
+    for (size_t size = 0; size < good.size(); size += size < 200 ? 1 : good.size() / 37) {
+        host->LoadState({good.begin(), good.begin() + ptrdiff_t(size)});
+        EXPECT_NE(host->LastError, "") << size;
+    }
+    for (const uint32_t version : {0u, 9u, 16u, 0x00100003u, 0x000F0004u}) {
+        std::vector<uint8_t> other = good;
+        std::memcpy(other.data(), &version, 4);
+        host->LoadState(other);
+        EXPECT_NE(host->LastError, "") << version;
+    }
+    EXPECT_EQ(host->SaveState(), good);
+}
+
+TEST(Plug, AClickSentWhileRecordingYieldsTheRoom) {
+    const auto host = MakeHost(48000);
+    // What a room answers to a click: the click itself, a pause, the reverberation.
+    TFrames sound(2 * 48000 * 4);
+    const TFrames room = Noise(24000, 6, 0.0003);
+    sound[2 * 20000] = sound[2 * 20000 + 1] = 0.9f;
+    for (size_t i = 0; i < room.size(); ++i) sound[2 * 22000 + i] = room[i] * 0.4f;
+    host->Plug().HandleHostMessage(23, 12, 1);
+    TFrames output(1024);
+    for (size_t done = 0; done + 512 <= sound.size() / 2; done += 512) {
+        host->Render(&sound[2 * done], output.data(), 512);
+        if (done % 4096 == 0) TPlugHost::PumpMessages();
+    }
+    TPlugHost::PumpMessages();
+    host->Plug().HandleHostMessage(23, 12, 1);  // off, unless the silence has ended it already
+
+    const TPlugState state = StateOf(*host);
+    EXPECT_FALSE(state.ByReference);
+    TWAVSample recorded;
+    ASSERT_EQ(LoadWAVFromMemory(recorded, state.Impulse), 0);
+    EXPECT_EQ(recorded.SampleRate, 48000);
+    EXPECT_NEAR(recorded.Length, 24000, 10);
+    // The pause became the pre-delay, the level the wet knob.
+    EXPECT_NEAR((std::pow(7, state.Knobs[1] / 1000.0) - 1) * 1000 / 12, (2000.0 - 1) / 48, 0.3);
+    EXPECT_EQ(state.Params[0], 1000);
+    const double scale = recorded.GetSample(100, 0) / room[200];
+    for (const int i : {0, 500, 5000, 20000})
+        EXPECT_NEAR(recorded.GetSample(i, 1), room[2 * size_t(i) + 1] * scale, 1e-4);
+}
+
+static int CountThreads() {
+    const HANDLE snapshot = CreateToolhelp32Snapshot(TH32CS_SNAPTHREAD, 0);
+    THREADENTRY32 entry{};
+    entry.dwSize = sizeof entry;
+    int count = 0;
+    for (BOOL more = Thread32First(snapshot, &entry); more; more = Thread32Next(snapshot, &entry))
+        count += entry.th32OwnerProcessID == GetCurrentProcessId();
+    CloseHandle(snapshot);
+    return count;
+}
+
+// The system gives out the lowest handle that is free: leaked ones push it up.
+static intptr_t NextHandle() {
+    const HANDLE event = CreateEventW(nullptr, FALSE, FALSE, nullptr);
+    CloseHandle(event);
+    return reinterpret_cast<intptr_t>(event) / 4;
+}
+
+TEST(Plug, ComingAndGoingLeavesNothingBehind) {
+    for (int i = 0; i < 3; ++i) MakeHost();  // what Windows itself keeps after the first use
+    const int threads = CountThreads();
+    const intptr_t handle = NextHandle();
+    for (int i = 0; i < 100; ++i) MakeHost(i % 2 ? 48000 : 44100);  // released while the impulse is being built
+    EXPECT_EQ(GetModuleHandleW(L"Halvorin_x64.dll"), nullptr);
+    EXPECT_LE(CountThreads(), threads);
+    EXPECT_LT(NextHandle(), handle + 10);
+}
+
+TEST(Plug, SettingsChangeWhileAudioRuns) {
+    SaveFrames(Noise(60000, 7, 0.0001), L"busy_ir.wav");
+    const auto host = MakeHost(), other = MakeHost();
+    std::atomic<bool> done = false;
+    float peak = 0;
+    std::thread audio([&] {
+        TFrames block = Noise(256, 8);
+        while (!done) {
+            TFrames output = block;
+            host->Render(output.data(), output.data(), 256);
+            other->Render(output.data(), output.data(), 256);
+            for (const float x : output) peak = std::isfinite(x) ? std::max(peak, std::fabs(x)) : 1e9f;
+        }
+    });
+    const TPlugState state = StateOf(*host);
+    for (int i = 0; i < 60; ++i) {
+        TPlugState next = state;
+        next.Knobs = {0, i * 37 % 1000, i % 3 ? 0 : 500, i * 71 % 800 - 400, 1000};
+        SetState(i % 2 ? *host : *other, next);
+        host->SetParam(i % 4, i * 13);
+        if (i % 10 == 0) host->LoadImpulse(ExpandFileName(L"busy_ir.wav"));
+        if (i % 7 == 0) host->Plug().HandleHostMessage(2, 0, 0);
+        host->Plug().HandleHostMessage(23, 10, 1);  // preview on and off
+        TPlugHost::PumpMessages();
+        Sleep(5);
+    }
+    done = true;
+    audio.join();
+    EXPECT_LT(peak, 100);
+}
