@@ -10,7 +10,9 @@ namespace {
 constexpr int Rate = 44100;
 std::mt19937 randomBits(3);
 
-double Noise() { return std::uniform_real_distribution<double>(-1, 1)(randomBits); }
+double Noise() {
+    return std::uniform_real_distribution<double>(-1, 1)(randomBits);
+}
 
 // A string: a short noise that runs round a loop and loses its edge with every turn.
 void Pluck(TWAVSample& sample, double time, double frequency, double gain, double pan) {

@@ -31,6 +31,12 @@ void AddPulse(TChannel& channel, double frame, double gain) {
     }
 }
 
+// What one wall leaves of a sound: less of the high end each time.
+void Dampen(TChannel& channel) {
+    double low = 0;
+    for (double& x : channel) x = low += 0.62 * (x - low);
+}
+
 // The direct sound's way is left out: the plug-in adds the dry signal itself.
 void AddEarlyReflections(TChannel& channel, double side) {
     constexpr TPoint room{16, 24, 8.5}, source{7.1, 5.2, 1.6};
@@ -38,12 +44,15 @@ void AddEarlyReflections(TChannel& channel, double side) {
     const auto mirrored = [](double position, double size, int n) {
         return n % 2 == 0 ? n * size + position : (n + 1) * size - position;
     };
+    constexpr int maxBounces = 4;
+    std::array<TChannel, maxBounces + 1> byBounces;  // all sounds that have met so many walls
+    byBounces.fill(TChannel(channel.size()));
     const double direct = std::hypot(source.X - ear.X, source.Y - ear.Y, source.Z - ear.Z);
     for (int x = -3; x <= 3; ++x)
         for (int y = -2; y <= 2; ++y)
             for (int z = -2; z <= 2; ++z) {
                 const int bounces = std::abs(x) + std::abs(y) + std::abs(z);
-                if (bounces == 0 || bounces > 4) continue;
+                if (bounces == 0 || bounces > maxBounces) continue;
                 const TPoint image{mirrored(source.X, room.X, x), mirrored(source.Y, room.Y, y),
                                    mirrored(source.Z, room.Z, z)};
                 const double dx = image.X - ear.X;
@@ -51,8 +60,18 @@ void AddEarlyReflections(TChannel& channel, double side) {
                 // The head shades what comes from the other side.
                 const double shade = 1 + 0.35 * side * dx / distance;
                 const double gain = std::pow(0.78, bounces) * direct / distance * shade;
-                AddPulse(channel, (distance - direct) / SpeedOfSound * Rate, gain * (bounces % 2 ? 1 : -1));
+                // The diffuse tail takes over gradually.
+                const double time = (distance - direct) / SpeedOfSound;
+                const double blend = std::clamp((0.13 - time) / 0.09, 0.0, 1.0);
+                AddPulse(byBounces[size_t(bounces)], time * Rate, gain * blend * (bounces % 2 ? 1 : -1));
             }
+    // From the last one down, so that each passes as many walls as it has met.
+    TChannel sum(channel.size());
+    for (size_t bounces = maxBounces; bounces > 0; --bounces) {
+        for (size_t i = 0; i < sum.size(); ++i) sum[i] += byBounces[bounces][i];
+        Dampen(sum);
+    }
+    for (size_t i = 0; i < sum.size(); ++i) channel[i] += sum[i];
 }
 
 // Band-passes in place: two equal second-order sections.
@@ -74,17 +93,16 @@ void AddTail(TChannel& channel, unsigned seed) {
     struct TBand {
         double Frequency, Decay, Gain;  // Decay: seconds to -60 dB
     };
-    static constexpr TBand bands[] = {{63, 1.9, 0.7},   {125, 1.95, 0.9}, {250, 1.8, 1},    {500, 1.65, 1},
-                                      {1000, 1.5, 1},   {2000, 1.25, 0.9}, {4000, 0.95, 0.75}, {8000, 0.6, 0.55},
-                                      {14000, 0.35, 0.35}};
+    static constexpr TBand bands[] = {{63, 1.9, 0.7},    {125, 1.95, 0.9},  {250, 1.8, 1},
+                                      {500, 1.65, 1},    {1000, 1.5, 1},    {2000, 1.25, 0.9},
+                                      {4000, 1.05, 0.9}, {8000, 0.8, 0.75}, {14000, 0.55, 0.6}};
     std::mt19937 random(seed);
     std::normal_distribution<double> noise;
     for (const TBand& band : bands) {
         TChannel part(channel.size());
         for (double& x : part) x = noise(random);
         BandPass(part, band.Frequency, 1.1);
-        // Equal loudness for each octave.
-        const double level = band.Gain * 0.055 / std::sqrt(band.Frequency / 1000);
+        const double level = band.Gain * 0.03 * std::pow(band.Frequency / 1000, -0.3);
         for (size_t i = 0; i < part.size(); ++i) {
             const double t = double(i) / Rate;
             const double rise = t < 0.012 ? 0 : 1 - std::exp(-(t - 0.012) / 0.03);

@@ -60,7 +60,7 @@ TOptions ParseOptions() {
 // The input, then silence until the reverb has died away.
 std::vector<float> RenderAll(TPlugHost& host, const TWAVSample& input, int block) {
     const size_t inputSize = size_t(input.Length) * 2;
-    const size_t quietEnd = size_t(input.SampleRate) * 2 * 10;   // a longer pause inside an impulse isn't expected
+    const size_t quietEnd = size_t(input.SampleRate) * 2 * 10;  // a longer pause inside an impulse isn't expected
     const size_t longest = size_t(input.SampleRate) * 2 * 180;  // the longest impulse, stretched, and its delay
     std::vector<float> output, buffer(size_t(block) * 2);
     size_t soundEnd = inputSize;

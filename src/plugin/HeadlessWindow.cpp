@@ -244,4 +244,6 @@ double THeadlessWindow::TimeToSamples(double time) const {
 }
 }  // namespace
 
-std::unique_ptr<IPlugWindow> CreatePlugWindow(TTestPlug& plug) { return std::make_unique<THeadlessWindow>(plug); }
+std::unique_ptr<IPlugWindow> CreatePlugWindow(TTestPlug& plug) {
+    return std::make_unique<THeadlessWindow>(plug);
+}

@@ -59,7 +59,7 @@ static void FilterWhole(TFFTFilter& filter, TWAVSample& sample, float wet) {
 static void SelfConvolve(TWAVSample& sample, float amount) {
     TFFTFilter filter;
     filter.SetTarget(sample);
-    filter.SetImpulse(sample, 0);
+    filter.SetImpulse(sample, TImpulseNorm::Energy);
     FilterWhole(filter, sample, amount * 0.5f);
 }
 

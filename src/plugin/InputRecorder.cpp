@@ -27,7 +27,9 @@ void TInputRecorder::Start(TBuffer empty) {
     SignalHold = 0;
 }
 
-TInputRecorder::TBuffer TInputRecorder::Exchange(TBuffer empty) { return std::exchange(Buffer, std::move(empty)); }
+TInputRecorder::TBuffer TInputRecorder::Exchange(TBuffer empty) {
+    return std::exchange(Buffer, std::move(empty));
+}
 
 bool TInputRecorder::Append(const float* source, int length) {
     float peak;

@@ -20,8 +20,8 @@ static_assert(sizeof(TPlugFlags) == 4);
 struct TPlugState {
     std::array<int32_t, NumParams> Params{};
     bool ByReference = false;
-    String FileName;                  // of the impulse, as the host wants it stored
-    std::vector<uint8_t> Impulse;     // a whole WAV file, unless by reference
+    String FileName;               // of the impulse, as the host wants it stored
+    std::vector<uint8_t> Impulse;  // a whole WAV file, unless by reference
     TEditorView View;
     // The three curves over the sample and the equaliser, each as its own record. An empty one leaves the default.
     std::array<std::vector<uint8_t>, 4> Curves;

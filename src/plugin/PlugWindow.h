@@ -9,7 +9,7 @@
 #include "plugin/EditVol.h"
 
 enum class TKnob { Dry, Wet, InputWidth, WetWidth, PreDelay, SelfConv, Stretch, EQMix, Tab };
-constexpr int NumParams = 4;   // the first knobs are the host's parameters
+constexpr int NumParams = 4;  // the first knobs are the host's parameters
 constexpr int NumKnobs = 9;
 
 struct TKnobRange {
@@ -49,8 +49,8 @@ public:
     virtual void SetKnob(TKnob knob, int value, bool notify) = 0;
     virtual bool IsDown(TButton button) const = 0;
     virtual void SetDown(TButton button, bool down, bool notify) = 0;  // notify: as if clicked
-    virtual void SetRecording(bool recording) = 0;  // disables what must not be touched meanwhile
-    virtual void UpdateInfo() = 0;                  // the texts about the sample and the latency
+    virtual void SetRecording(bool recording) = 0;                     // disables what must not be touched meanwhile
+    virtual void UpdateInfo() = 0;                                     // the texts about the sample and the latency
     // A command of the host that concerns the editor alone.
     virtual void EditorCommand(int command, int value) = 0;
 

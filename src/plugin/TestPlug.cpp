@@ -32,7 +32,9 @@ TTestPlug::TTestPlug(int64_t tag, TZumblyPlugHost* host) : TVeskZumblyPlug(tag, 
     CallHost(33, 0, 1);
 }
 
-void TTestPlug::ReleasePlug() { delete this; }
+void TTestPlug::ReleasePlug() {
+    delete this;
+}
 
 TTestPlug::~TTestPlug() {
     StopBuilding();
@@ -47,7 +49,9 @@ static float DryGain(int value) {
     return g == 1 ? 1.0f : float((std::pow(11, g) - 1) / 10);
 }
 
-static float WetLevel(int value) { return float((std::pow(1001, value * 0.001) - 1) / 1000); }
+static float WetLevel(int value) {
+    return float((std::pow(1001, value * 0.001) - 1) / 1000);
+}
 
 void TTestPlug::ApplyWetMatrix() {
     // An impulse has more frames at a higher rate and would sound louder.

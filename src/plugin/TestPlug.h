@@ -66,7 +66,6 @@ private:
     TPlugState CollectState();
     void ApplyState(TPlugState& state);
 
-
     void RebuildImpulse();
     void StopBuilding();
     void RenderWet(const float* source, float* dest, int length, bool silent);
@@ -95,7 +94,7 @@ private:
     int HeadOffset = 0;
     std::atomic<int> BypassLength = 0;
     int BypassCountdown = 0, KnownBypassLength = 0;  // the audio thread's
-    std::vector<float> Work;  // one block of stereo frames
+    std::vector<float> Work;                         // one block of stereo frames
     std::atomic<bool> TriggerImpulse = false;
 
     // ---- Impulse preparation: 0 idle, 1 building, 2 building and wanted once more

@@ -128,8 +128,7 @@ void TTestPlug::ProcessRecordedImpulse() {
     const String line = String(L"Recorded on ") + date + L" in Halvorin.";
 
     const TEditScope edit(*Window, efAll);
-    if (Impulse.Comment.find(line) == String::npos)
-        Impulse.Comment += (Impulse.Comment.empty() ? L"" : L"\r\n") + line;
+    if (Impulse.Comment.find(line) == String::npos) Impulse.Comment += (Impulse.Comment.empty() ? L"" : L"\r\n") + line;
     Impulse.Normalize(0, Impulse.Length - 1, 1, false, false, true);
     const int click = ClickLength(Impulse);
     if (click > 0) Impulse.DeleteFrames(0, click - 1, false);

@@ -63,8 +63,7 @@ static std::unique_ptr<TWAVSample> LoadStoredImpulse(const TPlugState& state, co
 
 void TTestPlug::ApplyState(TPlugState& state) {
     const bool hasImpulse = state.ByReference ? !state.FileName.empty() : !state.Impulse.empty();
-    const String fileName =
-        state.ByReference && hasImpulse ? AskHostText(14, 0, state.FileName) : state.FileName;
+    const String fileName = state.ByReference && hasImpulse ? AskHostText(14, 0, state.FileName) : state.FileName;
     std::unique_ptr<TWAVSample> loaded = hasImpulse ? LoadStoredImpulse(state, fileName) : nullptr;
 
     // From here on nothing fails any more.

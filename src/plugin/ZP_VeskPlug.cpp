@@ -30,7 +30,8 @@ void TVeskZumblyPlug::ShowProgress(TObject*, int position, int total) {
     SendProgressText(text);
 }
 
-TVeskZumblyPlug::TVeskZumblyPlug(int64_t tag, TZumblyPlugHost* host) : Units{CoreUnits(), DspUnits(), SampleUnits(), PluginUnits()} {
+TVeskZumblyPlug::TVeskZumblyPlug(int64_t tag, TZumblyPlugHost* host)
+    : Units{CoreUnits(), DspUnits(), SampleUnits(), PluginUnits()} {
     if (!GetIppLibraryHandle()) throw Exception(L"Its signal library, Kelvara_x64.dll, is missing.");
     HostTag = tag;
     PlugHost = host;
@@ -63,9 +64,13 @@ intptr_t TVeskZumblyPlug::ReceiveEvent(int32_t id, int32_t value) {
     return 0;
 }
 
-void TVeskZumblyPlug::SendHint(const String& text) { PlugHost->ShowHintText(HostTag, StringToUtf8(text).c_str()); }
+void TVeskZumblyPlug::SendHint(const String& text) {
+    PlugHost->ShowHintText(HostTag, StringToUtf8(text).c_str());
+}
 
-String TVeskZumblyPlug::GetPlugFolderName() { return Utf8ToString(Info->LongName) + L"\\"; }
+String TVeskZumblyPlug::GetPlugFolderName() {
+    return Utf8ToString(Info->LongName) + L"\\";
+}
 
 void TVeskZumblyPlug::SendProgressText(const String& text) {
     CallHost(22, 0, reinterpret_cast<intptr_t>(StringToUtf8(text).c_str()));

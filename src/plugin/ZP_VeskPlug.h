@@ -65,8 +65,8 @@ private:
 
 protected:
     TAudioRenderer AudioRenderer;
-    String HostFolder;           // holds "Data", ends with a separator
-    TCriticalSection EditLock;   // lock A: the edited sample, its envelopes and the preview player
+    String HostFolder;          // holds "Data", ends with a separator
+    TCriticalSection EditLock;  // lock A: the edited sample, its envelopes and the preview player
 
 private:
     int32_t EventValue = 0;

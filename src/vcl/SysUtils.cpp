@@ -244,7 +244,9 @@ static std::vector<String> CommandLine() {
     return result;
 }
 
-int ParamCount() { return int(CommandLine().size()) - 1; }
+int ParamCount() {
+    return int(CommandLine().size()) - 1;
+}
 
 String ParamStr(int index) {
     const std::vector<String> list = CommandLine();

@@ -81,7 +81,7 @@ String ExtractFileExt(std::wstring_view name);  // with its dot; empty when ther
 String ChangeFileExt(std::wstring_view name, std::wstring_view extension);
 String ExpandFileName(const String& name);
 
-int ParamCount();           // of the program's command line
+int ParamCount();            // of the program's command line
 String ParamStr(int index);  // 0 is the program itself; empty past the last one
 
 bool FileExists(const String& name);  // a file, not a folder

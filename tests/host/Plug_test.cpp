@@ -14,7 +14,9 @@
 #include "sample/WAVFiles.h"
 #include "support/PlugHost.h"
 
-static String BinFolder() { return ExtractFilePath(ExpandFileName(ParamStr(0))); }
+static String BinFolder() {
+    return ExtractFilePath(ExpandFileName(ParamStr(0)));
+}
 
 static std::unique_ptr<TPlugHost> MakeHost(int rate = 44100) {
     auto host = std::make_unique<TPlugHost>(BinFolder() + L"Halvorin_x64.dll", BinFolder());
