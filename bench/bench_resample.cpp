@@ -8,36 +8,50 @@
 #include <cstdio>
 #include <functional>
 #include <numbers>
+#include <optional>
+#include <span>
 
+#include "core/Units.h"
 #include "dsp/SoundProcs.h"
+#include "dsp/Units.h"
 #include "sample/DSP_Resample.h"
+#include "sample/DSP_ResampleSteady.h"
 
 static constexpr int Seconds = 60;
-using TConvert = std::function<int(const TWAVSample&, double ratio, std::vector<float>& result)>;
+// Writes the result to memory that is there already: fresh pages would cost more than the conversion.
+using TConvert = std::function<void(const TWAVSample& source, double ratio, std::span<float> result)>;
 
-static int ConvertWithSoxr(const TWAVSample& source, double ratio, std::vector<float>& result) {
+static void ConvertWithSoxr(const TWAVSample& source, double ratio, std::span<float> result) {
     const soxr_quality_spec_t quality = soxr_quality_spec(SOXR_HQ, 0);
     const soxr_t soxr = soxr_create(1, ratio, 2, nullptr, nullptr, &quality, nullptr);
-    size_t done = 0, read = 0, written = 0;
-    for (int at = 0; at < source.Length; at += int(read)) {
-        soxr_process(soxr, source.FloatPtr(at), size_t(std::min(8192, source.Length - at)), &read, &result[2 * done],
-                     result.size() / 2 - done, &written);
-        done += written;
-    }
-    soxr_process(soxr, nullptr, 0, nullptr, &result[2 * done], result.size() / 2 - done, &written);
+    size_t read = 0, written = 0;
+    const auto process = [&](const float* in, int count) {
+        soxr_process(soxr, in, size_t(count), &read, result.data(), result.size() / 2, &written);
+        result = result.subspan(2 * written);
+    };
+    for (int from = 0; from < source.Length; from += int(read))
+        process(source.FloatPtr(from), std::min(8192, source.Length - from));
+    process(nullptr, 0);
     soxr_delete(soxr);
-    return int(done + written);
 }
 
-static TConvert ConvertWithTaps(int taps) {
-    return [=](const TWAVSample& source, double ratio, std::vector<float>& result) {
+// As samples are converted when Steady, else as previews play.
+static TConvert ConvertWithTaps(int taps, bool steady) {
+    return [=](const TWAVSample& source, double ratio, std::span<float> result) {
+        constexpr int Block = 1024;
         TResampler resampler;
         resampler.SetQuality(taps);
         resampler.SetSource(source);
         resampler.SetSpeed(1 / ratio);
-        int done = 0;
-        while (const int written = resampler.Render(&result[2 * size_t(done)], 1024, true)) done += written;
-        return done;
+        resampler.PlayPastEnd = true;
+        std::optional<TSteadyResampler> converter;
+        if (steady && taps >= TSteadyResampler::MinKernelLength)
+            converter.emplace(source, false, resampler.GetKernel(), 1 / ratio);
+        for (; result.size() >= 2 * Block; result = result.subspan(2 * Block))
+            if (converter)
+                converter->Render(result.data(), Block);
+            else
+                resampler.Render(result.data(), Block, true);
     };
 }
 
@@ -52,7 +66,7 @@ static void Measure(const char* name, const TConvert& convert, double from, doub
     for (int i = 0; i < length; ++i)
         source.FloatPtr(i)[0] = source.FloatPtr(i)[1] =
             float(std::sin(2 * std::numbers::pi * frequency / from * double(i)));
-    std::vector<float> result(size_t(2 * (length * to / from + 2000)));
+    std::vector<float> result(2 * size_t(length * to / from));
     double best = 1e9;
     for (int round = 0; round < 5; ++round) {
         const auto start = std::chrono::steady_clock::now();
@@ -74,17 +88,18 @@ static void Measure(const char* name, const TConvert& convert, double from, doub
 }
 
 int main() {
+    const TUnitsUser units({CoreUnits(), DspUnits()});
     for (const auto& [from, to] : {std::pair{44100.0, 48000.0}, {48000.0, 44100.0}, {44100.0, 54321.0}}) {
         std::printf("%g to %g Hz              time         tone          rest\n", from, to);
         Measure("soxr HQ", ConvertWithSoxr, from, to);
         for (int quality = 1; quality <= 9; ++quality) {
             char name[40];
             std::snprintf(name, sizeof name, "quality %d, %d taps", quality, ResampleQualityTaps[quality - 1]);
-            Measure(name, ConvertWithTaps(ResampleQualityTaps[quality - 1]), from, to);
+            Measure(name, ConvertWithTaps(ResampleQualityTaps[quality - 1], true), from, to);
         }
     }
-    std::printf("Without preparation for a steady speed, as previews play\n");
-    Measure("12 taps", ConvertWithTaps(12), 44100, 48000);
-    Measure("32 taps", ConvertWithTaps(32), 44100, 48000);
-    Measure("32 taps, low-pass", ConvertWithTaps(32), 48000, 44100);
+    std::printf("Rendered as previews are\n");
+    Measure("12 taps", ConvertWithTaps(12, false), 44100, 48000);
+    Measure("32 taps", ConvertWithTaps(32, false), 44100, 48000);
+    Measure("32 taps, low-pass", ConvertWithTaps(32, false), 48000, 44100);
 }

@@ -47,6 +47,7 @@ public:
     int LoopEnd() const { return FLoopEnd; }  // behind the loop's last frame
     int LoopCount() const { return FLoopCount; }
     bool Looping() const { return FLooping; }
+    const TResampleKernel& GetKernel() const { return Kernel; }  // as it is at this speed
     int KernelLength() const { return Kernel.HalfLength; }
 
 private:

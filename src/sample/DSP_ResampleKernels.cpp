@@ -45,6 +45,14 @@ static void InterpolateSixPoint(const TResampleKernel&, const void* source, cons
     }
 }
 
+static TSincRoutines BestRoutines() {
+    return __builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma") ? SincRoutinesAVX2() : SincRoutines;
+}
+
+TInterpolateShort GetShortInterpolator() {
+    return BestRoutines().Short;
+}
+
 TInterpolate GetInterpolator(int halfLength, int channels, bool isFloat) {
     static constexpr TInterpolate linear[2][2] = {{InterpolateLinear<1, int16_t>, InterpolateLinear<1, float>},
                                                   {InterpolateLinear<2, int16_t>, InterpolateLinear<2, float>}};
@@ -52,6 +60,5 @@ TInterpolate GetInterpolator(int halfLength, int channels, bool isFloat) {
                                                     {InterpolateSixPoint<2, int16_t>, InterpolateSixPoint<2, float>}};
     if (halfLength <= 1) return linear[channels - 1][isFloat];
     if (halfLength <= 3) return sixPoint[channels - 1][isFloat];
-    const bool wide = __builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma");
-    return (wide ? SincInterpolatorsAVX2() : SincInterpolators)[size_t(channels) - 1][isFloat];
+    return BestRoutines().Sinc[channels - 1][isFloat];
 }

@@ -57,6 +57,26 @@ inline void StoreTwice(float* to, TVector value) {
 }
 #endif
 
+inline __m128 AddHalves(TVector value) {
+#ifdef __AVX2__
+    return _mm_add_ps(_mm256_castps256_ps128(value), _mm256_extractf128_ps(value, 1));
+#else
+    return value;
+#endif
+}
+
+// The sum of all lanes, or of the even and of the odd ones.
+template <int Channels>
+inline void StoreSum(__m128 four, float scale, float* to) {
+    const __m128 two = _mm_add_ps(four, _mm_movehl_ps(four, four));
+    if (Channels == 2) {
+        to[0] = two[0] * scale;
+        to[1] = two[1] * scale;
+    } else {
+        to[0] = (two[0] + two[1]) * scale;
+    }
+}
+
 // sin(x * pi / 2) for |x| <= 1.
 inline TVector SinQuarter(TVector x) {
     const TVector v = x * x;
@@ -120,15 +140,47 @@ void InterpolateSinc(const TResampleKernel& kernel, const void* source, const do
             sum3 = MulAdd(Load(x + k + 3 * Lanes), Load(weights + k + 3 * Lanes), sum3);
         }
         for (; k + Lanes <= values; k += Lanes) sum0 = MulAdd(Load(x + k), Load(weights + k), sum0);
-        const TVector sum = (sum0 + sum1) + (sum2 + sum3);
-        float result[Channels] = {};
-        for (int lane = 0; lane < Lanes; ++lane) result[lane % Channels] += sum[lane];
-        for (; k < values; ++k) result[k % Channels] += float(x[k]) * weights[k];
-        for (int c = 0; c < Channels; ++c) dest[i * Channels + c] = result[c] * scale;
+        float* to = dest + i * Channels;
+        StoreSum<Channels>(AddHalves((sum0 + sum1) + (sum2 + sum3)), scale, to);
+        for (; k < values; ++k) to[k % Channels] += float(x[k]) * weights[k] * scale;
     }
 }
 
-constexpr TSincInterpolators SincInterpolators = {{{InterpolateSinc<1, int16_t>, InterpolateSinc<1, float>},
-                                                   {InterpolateSinc<2, int16_t>, InterpolateSinc<2, float>}}};
+template <int Channels>
+void InterpolateShort(const TShortKernel& kernel, const float* const* values, double position, double step, int count,
+                      float* dest) {
+    constexpr int Vectors = TShortKernel::Length / Lanes;
+    for (int i = 0; i < count; ++i) {
+        const double exact = position + i * step;
+        const int value = int(exact);
+        const float phase = float(exact - value) * TShortKernel::Steps;
+        const int row = int(phase);
+        const TVector within = Splat(phase - float(row));
+        const auto& terms = kernel.Weights[row];
+        const int first = value - (TShortKernel::HalfLength - 1);
+        TVector sums[Channels] = {};
+        for (int k = 0; k < Vectors; ++k) {
+            const int at = k * Lanes;
+            const TVector linear = MulAdd(Load(terms[2] + at), within, Load(terms[1] + at));
+            const TVector weight = MulAdd(linear, within, Load(terms[0] + at));
+            for (int c = 0; c < Channels; ++c) sums[c] = MulAdd(Load(values[c] + first + at), weight, sums[c]);
+        }
+        if (Channels == 1) {
+            StoreSum<1>(AddHalves(sums[0]), 1, dest + i);
+        } else {
+            const __m128 left = AddHalves(sums[0]), right = AddHalves(sums[Channels - 1]);
+            StoreSum<2>(_mm_add_ps(_mm_unpacklo_ps(left, right), _mm_unpackhi_ps(left, right)), 1, dest + 2 * i);
+        }
+    }
+}
+
+void InterpolateShortChannels(const TShortKernel& kernel, const float* const* values, int channels, double position,
+                              double step, int count, float* dest) {
+    (channels == 1 ? InterpolateShort<1> : InterpolateShort<2>)(kernel, values, position, step, count, dest);
+}
+
+constexpr TSincRoutines SincRoutines = {{{InterpolateSinc<1, int16_t>, InterpolateSinc<1, float>},
+                                         {InterpolateSinc<2, int16_t>, InterpolateSinc<2, float>}},
+                                        InterpolateShortChannels};
 
 }  // namespace

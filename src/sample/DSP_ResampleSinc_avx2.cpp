@@ -1,5 +1,5 @@
 #include "sample/DSP_ResampleSinc.h"
 
-TSincInterpolators SincInterpolatorsAVX2() {
-    return SincInterpolators;
+TSincRoutines SincRoutinesAVX2() {
+    return SincRoutines;
 }

@@ -1,12 +1,14 @@
 // Changing the sample rate, and turning the phase of a sample for a lower peak.
 #include <algorithm>
 #include <numbers>
+#include <optional>
 
 #include "core/AllTools.h"
 #include "dsp/SoundProcs.h"
 #include "dsp/SoundProcs_Texts.h"
 #include "sample/DSP_FFTFilter.h"
 #include "sample/DSP_Resample.h"
+#include "sample/DSP_ResampleSteady.h"
 
 void TWAVSample::SetSampleRate(double rate, int quality) {
     if (rate != SampleRate && quality != 0) Resample(rate / SampleRate, quality);
@@ -46,13 +48,21 @@ void TWAVSample::Resample(double ratio, int quality, TAudioRenderer* outputRende
         resampler.SetLowPass(false);
     }
     resampler.SetQuality(ResampleQualityTaps[std::clamp(quality, 1, 10) - 1]);
-    resampler.SetSource(*this, LoopEnabled && HasLoop() && Loop.SampleEnd == Length - 1);
+    const bool loop = LoopEnabled && HasLoop() && Loop.SampleEnd == Length - 1;
+    resampler.SetSource(*this, loop);
     resampler.SetSpeed(1 / ratio);
     resampler.PlayPastEnd = true;
+    std::optional<TSteadyResampler> steady;
+    if (resampler.KernelLength() >= TSteadyResampler::MinKernelLength && !outputRenderer)
+        steady.emplace(*this, loop, resampler.GetKernel(), 1 / ratio);
     constexpr int Block = 1024;
     for (int done = 0; done < newLength;) {
         const int count = int(std::min<int64_t>(Block, newLength - done));
-        resampler.RenderMapped(reinterpret_cast<float*>(frames.Get()) + int64_t(done) * Channels, count, false);
+        float* to = reinterpret_cast<float*>(frames.Get()) + int64_t(done) * Channels;
+        if (steady)
+            steady->Render(to, count);
+        else
+            resampler.RenderMapped(to, count, false);
         done += count;
         ReportProgress(this, done, int(newLength));
     }
