@@ -57,9 +57,9 @@ void TResampler::SetSource(const TWAVSample& sample, bool loop, int first, int l
     SetSpeed(1);
     LibrarySource.reset();
     LibraryPosition = 0;
-    if (LibraryOutput && FFirst < FEnd)
+    if (UseLibrary && Output && FFirst < FEnd)
         LibrarySource = CreateElastiqueResampleSource(*this, sample.Channels, float(sample.SampleRate),
-                                                      float(LibraryOutput->SampleRate), 1, 0.1f, 11050, 0);
+                                                      float(Output->SampleRate), 1, 0.1f, 11050, 0);
 }
 
 void TResampler::SetSpeed(double speed) {

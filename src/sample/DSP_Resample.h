@@ -13,9 +13,8 @@
 
 class TResampler : private TElastiqueResampleSourceInputProvider {
 public:
-    // With a renderer RenderMapped leaves the conversion to its rate to the time-stretching library, if there is one;
-    // the speed doesn't count then.
-    explicit TResampler(const TAudioRenderer* libraryOutput = nullptr) : LibraryOutput(libraryOutput) {}
+    // The renderer tells the output rate to the time-stretching library, for UseLibrary.
+    explicit TResampler(const TAudioRenderer* output = nullptr) : Output(output) {}
 
     void SetQuality(int taps);  // the half length of the kernel: 1 linear, 3 six points, more a windowed sinc up to 512
     // Reads frames First..Last (-1: to the end) of a sample that stays where it is. With Loop it goes round
@@ -39,6 +38,9 @@ public:
     double Position = 0;       // the source frame that comes next
     bool ZeroOutside = false;  // beyond the ends there is silence, not the first or last frame
     bool PlayPastEnd = false;
+    // RenderMapped leaves the conversion to the time-stretching library, if there is one; the speed doesn't count then.
+    // Set it before the source.
+    bool UseLibrary = false;
 
     double Speed() const { return FSpeed; }
     int First() const { return FFirst; }
@@ -73,7 +75,7 @@ private:
     int BaseLength = 0;  // the half length that SetQuality chose; high speeds need longer kernels
     bool LowPass = true;
     TInterpolate Interpolate = nullptr;
-    const TAudioRenderer* LibraryOutput;
+    const TAudioRenderer* Output;
     TElastiquePtr<IResampleSource> LibrarySource;
     double LibraryPosition = 0;  // where it goes on by itself
     // The frames around a position near an end or a loop's joint, put together as the kernel wants them.

@@ -48,12 +48,12 @@ void TWAVSample::Resample(double ratio, int quality, TAudioRenderer* outputRende
         resampler.SetLowPass(false);
     }
     resampler.SetQuality(ResampleQualityTaps[std::clamp(quality, 1, 10) - 1]);
-    const bool loop = LoopEnabled && HasLoop() && Loop.SampleEnd == Length - 1;
+    const bool loop = LoopEnabled && HasLoop() && Loop.SampleStart < Length && Loop.SampleEnd == Length - 1;
     resampler.SetSource(*this, loop);
     resampler.SetSpeed(1 / ratio);
     resampler.PlayPastEnd = true;
     std::optional<TSteadyResampler> steady;
-    if (resampler.KernelLength() >= TSteadyResampler::MinKernelLength && !outputRenderer)
+    if (resampler.KernelLength() >= TSteadyResampler::MinKernelLength)
         steady.emplace(*this, loop, resampler.GetKernel(), 1 / ratio);
     constexpr int Block = 1024;
     for (int done = 0; done < newLength;) {

@@ -6,6 +6,8 @@
 #include <numbers>
 #include <random>
 
+#include "sample/DSP_ResampleSteady.h"
+
 using std::numbers::pi;
 
 static void FillWithNoise(TWAVSample& sample) {
@@ -158,4 +160,30 @@ TEST(Resampler, ImpossibleLoopsPlayTheRange) {
     TWAVSample empty;
     resampler.SetSource(empty, true);
     EXPECT_EQ(resampler.Render(frames, 100, true), 0);
+}
+
+// From the first frame to the last, with whatever the kernel meets beyond them.
+TEST(Resampler, ConvertingASampleEqualsPlayingIt) {
+    for (const auto& [format, channels] : {std::pair{sfInt16, 1}, {sfInt16, 2}, {sfFloat32, 1}, {sfFloat32, 2}})
+        for (const int taps : {8, 12, 256})
+            for (const bool loop : {false, true})
+                for (const double speed : {0.25, 0.91875, 1.7, 300.0}) {
+                    TWAVSample sample(channels, format, 9000, true);
+                    FillWithNoise(sample);
+                    sample.SetLoop(8900, 8999);
+                    TResampler player;
+                    player.SetQuality(taps);
+                    player.SetSource(sample, loop);
+                    player.SetSpeed(speed);
+                    player.PlayPastEnd = true;
+                    TSteadyResampler converter(sample, loop, player.GetKernel(), speed);
+                    const int count = int(9000 / speed);
+                    std::vector<float> played(size_t(2 * count)), converted(size_t(2 * count));
+                    player.Render(played.data(), count, false);
+                    converter.Render(converted.data(), count / 3);
+                    converter.Render(&converted[size_t(count / 3 * channels)], count - count / 3);
+                    for (size_t i = 0; i < played.size(); ++i)
+                        ASSERT_NEAR(played[i], converted[i], taps == 8 ? 4e-5 : 6e-6)
+                            << "taps " << taps << " speed " << speed << " loop " << loop << " value " << i;
+                }
 }
