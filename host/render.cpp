@@ -5,7 +5,10 @@
 #include <cstring>
 #include <vector>
 
+#include "core/Units.h"
+#include "dsp/Units.h"
 #include "sample/SmpLoader.h"
+#include "sample/Units.h"
 #include "support/PlugHost.h"
 
 namespace {
@@ -120,6 +123,7 @@ void Run(const TOptions& options, const String& folder) {
 
 int main() {
     try {
+        const TUnitsUser units({CoreUnits(), DspUnits(), SampleUnits()});
         Run(ParseOptions(), ExtractFilePath(ExpandFileName(ParamStr(0))));
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());

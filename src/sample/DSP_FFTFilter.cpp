@@ -1,5 +1,7 @@
 #include "sample/DSP_FFTFilter.h"
 
+#include <windows.h>
+
 #include <algorithm>
 #include <cmath>
 
@@ -81,8 +83,12 @@ void TFFTFilter::SetEQCurve(TWAVSample& curve, bool smooth) {
     if (smooth) SmoothCurveGaussian(curve, 1.0 / 128);
     const int order = CeilLog2(int64_t(curve.Length) - 1) + 1, size = 1 << order, half = size / 2;
     if (curve.Length != half + 1) {
-        const bool onUIThread = bool(ThreadProgress().Hook);  // a box on any other thread would hold up the work
-        return DebugMessage(L"Wrong EQ length.", onUIThread);
+        // A message box on any thread but the user interface's would hold up the work.
+        if (ThreadProgress().Hook)
+            DebugMessage(L"Wrong EQ length.", true);
+        else
+            OutputDebugStringW(L"Wrong EQ length.");
+        return;
     }
     TFFT fft;
     if (!fft.Init(order, TFFTPrecision::Single, ippAlgHintAccurate, IPP_FFT_DIV_INV_BY_N)) throw EOutOfMemory();
