@@ -97,17 +97,20 @@ void TBeatTracker::GetOnsets(const TOnsetRecord*& list, int32_t& count, int32_t&
 
 // ---- Tempo
 
-// The curve without its average, a little blurred: onsets needn't meet exactly.
+// The curve without its average, a little blurred: onsets needn't meet exactly. Dividing by the highest value within a
+// fifth of a second makes a soft drum count as much as the loud one a beat later.
 std::vector<float> TBeatTracker::SmoothCurve() const {
-    constexpr int reach = 5;
-    std::vector<float> smooth(Curve.size());
+    constexpr int blur = 5, around = StepsPerSecond / 5;
+    const int count = int(Curve.size());
+    std::vector<float> level(Curve), smooth(Curve.size());
+    for (int i = 0; i < count; ++i)
+        level[i] /=
+            0.01f + *std::max_element(&Curve[std::max(0, i - around)], &Curve[std::min(count - 1, i + around)] + 1);
     double sum = 0;
-    for (int i = 0; i < int(Curve.size()); ++i) {
-        float value = 0;
-        for (int k = -reach; k <= reach; ++k)
-            if (i + k >= 0 && i + k < int(Curve.size())) value += Curve[i + k] * (1 + std::cos(0.55f * float(k)));
-        smooth[i] = value;
-        sum += value;
+    for (int i = 0; i < count; ++i) {
+        for (int k = std::max(-blur, -i); k <= std::min(blur, count - 1 - i); ++k)
+            smooth[i] += level[i + k] * (1 + std::cos(0.55f * float(k)));
+        sum += smooth[i];
     }
     const float average = float(sum / double(smooth.size()));
     double power = 1e-20;

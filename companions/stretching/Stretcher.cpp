@@ -22,7 +22,7 @@ void TStretcher::Restart() {
     Splitter.Restart();
     Vocoder.Restart();
     PlacedAttacks = 0;
-    Received = 0;
+    Received = SoundEnd = 0;
     Heard = Position = 0;
     // The first frame is the first one that reaches into the output.
     const int64_t first = -Vocoder.Size() / 2;
@@ -69,6 +69,8 @@ int TStretcher::InputFramesNeeded() const {
 
 void TStretcher::Process(const float* const* in, int frames, float* const* out) {
     Splitter.Process(in, frames);
+    for (int i = frames - 1; i >= 0 && SoundEnd <= Received + i; --i)
+        if (in[0][i] != 0 || in[Channels - 1][i] != 0) SoundEnd = Received + i + 1;
     Received += frames;
     Render(out);
 }
@@ -104,12 +106,15 @@ void TStretcher::Render(float* const* out) {
 
 // Where the vocoder reads instead of at this input frame. Within half a vocoder frame of an attack, a step in the input
 // is a step in the stretched signal; up to AttackReach, or halfway to the next attack, the difference is made up for.
+// The start and the end of the sound count as attacks.
 int64_t TStretcher::NearAttacks(int64_t input, bool& attack) const {
     const auto& attacks = Splitter.Attacks;
     const auto after =
         std::partition_point(attacks.begin(), attacks.end(), [&](const TAttack& a) { return a.Moment <= input; });
-    const int64_t next = after != attacks.end() ? after->Moment : INT64_MAX / 2;
-    const int64_t previous = after != attacks.begin() ? std::prev(after)->Moment : -INT64_MAX / 2;
+    int64_t previous = after != attacks.begin() ? std::prev(after)->Moment : 0;
+    int64_t next = after != attacks.end() ? after->Moment : SoundEnd;
+    if (input < 0) previous = -INT64_MAX / 4, next = 0;
+    if (next <= input) previous = next, next = INT64_MAX / 4;
     const int64_t nearest = input - previous < next - input ? previous : next;
     const double reach = double(std::min<int64_t>(AttackReach, (next - previous) / 2));
     const double distance = double(std::abs(input - nearest)), rate = Stretch * Pitch;

@@ -46,6 +46,7 @@ private:
 
     size_t PlacedAttacks = 0;  // of those that the splitter holds
     int64_t Received = 0;      // input frames, without the silence behind their end
+    int64_t SoundEnd = 0;      // behind the last of them that isn't silent
     double Heard = 0;          // how many of them the output has used up
     double Position = 0;       // in the stretched signal
     TPlace Last = {};          // the middle of the vocoder's last frame

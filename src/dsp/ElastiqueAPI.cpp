@@ -43,6 +43,11 @@ HMODULE LoadElastiqueLibrary() {
     return Library.Module;
 }
 
+void* FindElastiqueAddress(const char* name) {
+    const HMODULE module = LoadElastiqueLibrary();
+    return module ? reinterpret_cast<void*>(GetProcAddress(module, name)) : nullptr;
+}
+
 TElastiquePtr<IProStretcher> CreateElastiquePro(int blockSize, int channels, float sampleRate, int mode) {
     if (!LoadElastiqueLibrary()) return {};
     return TElastiquePtr<IProStretcher>(Library.CreatePro(blockSize, channels, sampleRate, mode));

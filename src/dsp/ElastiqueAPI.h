@@ -22,8 +22,15 @@ struct TElastiqueRelease {
 template <class T>
 using TElastiquePtr = std::unique_ptr<T, TElastiqueRelease>;
 
-// Null when the library is missing or not complete. For those who look up functions that aren't below.
+// Null when the library is missing or not complete.
 HINSTANCE__* LoadElastiqueLibrary();
+
+// Null when the library doesn't have it. For the functions that aren't below.
+void* FindElastiqueAddress(const char* name);
+template <class Function>
+Function* FindElastiqueFunction(const char* name) {
+    return reinterpret_cast<Function*>(FindElastiqueAddress(name));
+}
 
 TElastiquePtr<IProStretcher> CreateElastiquePro(int blockSize, int channels, float sampleRate, int mode);
 TElastiquePtr<IV3Stretcher> CreateElastiqueProV3(int blockSize, int channels, float sampleRate, int mode, float e);

@@ -1,0 +1,90 @@
+#include "analysis/DSP_TempoDetection2.h"
+
+#include "analysis/SampleFeed.h"
+#include "core/AllTools.h"
+#include "core/SysTools.h"
+
+static constexpr int MarkerKinds = AllRegionKinds & ~(1 << rkLoop);
+
+TElastiquePtr<IBeatTracker> CreateAuftaktInstance(int sampleRate, int channels) {
+    const auto create = FindElastiqueFunction<decltype(Auftakt_CreateInstance)>("Auftakt_CreateInstance");
+    TElastiquePtr<IBeatTracker> tracker(create ? create(sampleRate, channels) : nullptr);
+    ResetFPUState();
+    ResetSSEState();
+    return tracker;
+}
+
+TTempoDetector::TTempoDetector(TWAVSample& sample)
+    : Sample(sample), Tracker(CreateAuftaktInstance(Round(sample.SampleRate), sample.Channels)) {}
+
+// Short loops are played again and again, for up to a minute, until the tracker has a first idea of the tempo.
+void TTempoDetector::Listen() {
+    constexpr int blockSize = 16384, progressStep = 0x20000;
+    TSampleFeed feed(Sample, blockSize);
+    bool estimated = false;
+    int64_t total = 0;
+    do {
+        int position = 0, nextProgress = progressStep;
+        while (const int count = feed.Read(position)) {
+            Tracker->Process(feed.Channels(), count);
+            position += count;
+            if (!estimated && Tracker->HasFirstEstimate()) {
+                estimated = true;
+                const float tempo = Tracker->FirstEstimate();
+                if (tempo != 0 && ThreadProgress().Hook)
+                    ThreadProgress().Caption = L"First estimation: " + FloatToStrF(tempo, 3) + L" BPM";
+            }
+            if (position >= nextProgress) {
+                ReportProgress(nullptr, position, Sample.Length);
+                nextProgress += progressStep;
+            }
+        }
+        if (position == 0) return;  // the frames can't be read
+        total += position;
+    } while (!estimated && double(total) < Sample.MsToFrames(60000));
+}
+
+void TTempoDetector::MarkOnsets() {
+    const TOnsetRecord* onsets = nullptr;
+    int count = 0, unused = 0;
+    Tracker->GetOnsets(onsets, count, unused, unused, unused);
+    if (count == 0) return;
+    Sample.DeleteRegions(MarkerKinds);
+    for (const TOnsetRecord& onset : std::span(onsets, size_t(count)))
+        if (Sample.IsValidPos(onset.Frame)) Sample.AddRegion({}, onset.Frame, MarkerEnd);
+}
+
+void TTempoDetector::Detect(TTempoMarkers markers) {
+    constexpr double shortestMs = 250;  // one beat at the highest tempo that there is
+    if (!Tracker || Sample.Length < Sample.MsToFrames(shortestMs)) return;
+    Listen();
+    Tracker->Finish(0);
+    if (markers == TTempoMarkers::Onsets) MarkOnsets();
+
+    Tracker->ComputeBeats(40, 0, 0, 0);
+    const int count = Tracker->BeatCount();
+    if (count > 0) {
+        const int firstBar = Tracker->FirstBarBeat(4);
+        if (markers == TTempoMarkers::Beats) Sample.DeleteRegions(MarkerKinds);
+        double tempos = 0;
+        for (int i = 0; i < count; ++i) {
+            TBeatRecord beat = {};
+            Tracker->GetBeat(beat, i);
+            tempos += beat.Tempo;
+            if (!Sample.IsValidPos(beat.Frame)) continue;
+            if (markers == TTempoMarkers::Beats && i >= firstBar) {
+                const int bar = (i - firstBar) / 4, beatOfBar = (i - firstBar) % 4;
+                const int marker =
+                    Sample.AddRegion(StringToAnsi(PadInt(bar + 1, 3, L'0') + L":" + PadInt(beatOfBar + 1, 2, L'0')),
+                                     beat.Frame, MarkerEnd);
+                if (beatOfBar == 0) Sample.GetRegion(marker)->Kind = rkDownbeat;
+            }
+            if (markers == TTempoMarkers::Downbeat && i == firstBar) Sample.SetDownbeat(beat.Frame);
+        }
+        Sample.Tempo = tempos / count;
+        Sample.IsLoop = true;
+        Sample.NoStoredTempo = false;
+    }
+    ResetFPUState();
+    ResetSSEState();
+}

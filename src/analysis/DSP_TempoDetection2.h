@@ -1,0 +1,30 @@
+#pragma once
+// Finds the beats of a piece with the time-stretching library's beat tracker, also where the tempo drifts.
+#include "dsp/ElastiqueAPI.h"
+#include "sample/WAV.h"
+
+// Null when the library or its beat tracker is missing.
+TElastiquePtr<IBeatTracker> CreateAuftaktInstance(int sampleRate, int channels);
+
+// What a detection changes beside the sample's tempo.
+enum class TTempoMarkers {
+    None = 0,
+    Onsets = 1,
+    Beats = 2,     // named by bar and beat: "001:01"
+    Downbeat = 3,  // moves the downbeat marker to the first bar
+};
+
+class TTempoDetector {
+public:
+    explicit TTempoDetector(TWAVSample& sample);  // which must outlive the detector
+
+    // Once for each detector. Without any beats the tempo stays as it is.
+    void Detect(TTempoMarkers markers);
+
+private:
+    void Listen();
+    void MarkOnsets();
+
+    TWAVSample& Sample;
+    TElastiquePtr<IBeatTracker> Tracker;
+};

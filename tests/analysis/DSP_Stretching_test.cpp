@@ -1,0 +1,136 @@
+#include "analysis/DSP_Stretching.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <complex>
+
+#include "analysis/Signals.h"
+
+static std::vector<float> Stretch(const std::vector<float>& input, double time, double pitch, int mode = smE3Generic,
+                                  double formant = 1) {
+    TTimeStretcher stretcher;
+    EXPECT_TRUE(stretcher.Init(256, 1, Rate, mode));
+    stretcher.SetFormant(formant, 128);
+    std::vector<float> output(size_t(std::lrint(double(input.size()) * time)), NAN);
+    stretcher.StretchBlock(input.data(), output.data(), int(input.size()), int(output.size()), pitch, 1, true);
+    return output;
+}
+
+// The level of one frequency in the middle of a signal, through a window with side lobes below -90 dB.
+static double LevelAt(const std::vector<float>& signal, double frequency) {
+    constexpr int size = 16384;
+    const float* source = &signal[(signal.size() - size) / 2];
+    std::complex<double> sum;
+    for (int i = 0; i < size; ++i) {
+        const double t = 2 * std::numbers::pi * i / size;
+        const double window = 0.35875 - 0.48829 * std::cos(t) + 0.14128 * std::cos(2 * t) - 0.01168 * std::cos(3 * t);
+        sum += source[i] * window * std::polar(1.0, -2 * std::numbers::pi * frequency * i / Rate);
+    }
+    return 20 * std::log10(std::abs(sum) * 2 / 0.35875 / size + 1e-12);
+}
+
+// The power of all but one tone, compared to that tone, in the middle half of a signal.
+static double LevelBesideTone(const std::vector<float>& signal, double frequency) {
+    const std::span middle = std::span(signal).subspan(signal.size() / 4, signal.size() / 2);
+    double ss = 0, sc = 0, cc = 0, xs = 0, xc = 0, xx = 0;
+    for (size_t i = 0; i < middle.size(); ++i) {
+        const double angle = 2 * std::numbers::pi * frequency * double(i) / Rate;
+        const double s = std::sin(angle), c = std::cos(angle), x = middle[i];
+        ss += s * s, sc += s * c, cc += c * c, xs += x * s, xc += x * c, xx += x * x;
+    }
+    const double det = ss * cc - sc * sc, a = (xs * cc - xc * sc) / det, b = (xc * ss - xs * sc) / det;
+    const double tone = a * xs + b * xc;
+    return 10 * std::log10((xx - tone) / tone + 1e-12);
+}
+
+TEST(TimeStretcher, TonesStayClean) {
+    std::vector<float> tone(88200);
+    for (size_t i = 0; i < tone.size(); ++i) tone[i] = float(0.5 * Sine(440, double(i) / Rate));
+    for (const int mode : {smE3Generic, smE3Mono, smE2Generic, smE2Transient, smE2Speech})
+        for (const auto& [time, pitch] : {std::pair(2.0, 1.5), {1.0, 1.0}, {0.5, 0.75}, {4.0, 1.0}}) {
+            const std::vector<float> output = Stretch(tone, time, pitch, mode);
+            EXPECT_NEAR(LevelAt(output, 440 * pitch), -6, 0.3);
+            EXPECT_LT(LevelBesideTone(output, 440 * pitch), -50) << "time " << time << ", pitch " << pitch;
+        }
+}
+
+TEST(TimeStretcher, AttacksStaySharpAndInTime) {
+    TWAVSample drums(1, sfFloat32, 4 * 44100, true);
+    std::vector<double> hits;
+    for (double t = 0.2; t < 3.7; t += 0.25) hits.push_back(t);
+    for (size_t i = 0; i < hits.size(); ++i) (i % 2 ? AddSnare : AddKick)(drums, hits[i]);
+    const std::vector<float> input(drums.FloatPtr(), drums.FloatPtr(drums.Length));
+    for (const double time : {0.7, 1.0, 2.0, 3.5})
+        for (const double pitch : {1.0, 1.3}) {
+            const std::vector<float> output = Stretch(input, time, pitch);
+            for (const double hit : hits) {
+                // The loudest jump from one millisecond to the next is the hit.
+                const auto level = [&](int ms) {
+                    const int first = int((hit * time * 1000 + ms) * Rate / 1000);
+                    float peak = 0;
+                    for (int i = 0; i < 44; ++i) peak = std::max(peak, std::abs(output[size_t(first + i)]));
+                    return peak;
+                };
+                int found = -40;
+                for (int ms = -40; ms < 40; ++ms)
+                    if (level(ms) - level(ms - 1) > level(found) - level(found - 1)) found = ms;
+                EXPECT_LE(std::abs(found), 2) << "hit at " << hit << " s, time " << time << ", pitch " << pitch;
+            }
+        }
+}
+
+TEST(TimeStretcher, FormantsStayWhenAsked) {
+    // A buzz of 110 Hz whose harmonics are strongest at 1200 Hz.
+    std::vector<float> voice(66150);
+    for (size_t i = 0; i < voice.size(); ++i)
+        for (int h = 1; h < 30; ++h)
+            voice[i] += float(0.1 * std::exp(-std::pow((110 * h - 1200) / 300.0, 2)) * Sine(110 * h, double(i) / Rate));
+    const auto strongest = [](const std::vector<float>& signal) {
+        double sum = 0, weight = 0;
+        for (int h = 1; h < 20; ++h) {
+            const double power = std::pow(10, LevelAt(signal, 165 * h) / 10);
+            sum += power * 165 * h, weight += power;
+        }
+        return sum / weight;
+    };
+    EXPECT_NEAR(strongest(Stretch(voice, 1, 1.5)), 1800, 60);
+    EXPECT_NEAR(strongest(Stretch(voice, 1, 1.5, smE3Generic, 1.5)), 1200, 60);
+}
+
+TEST(TimeStretcher, OutputHasTheLengthAskedFor) {
+    const std::vector<float> input(3000, 0.5f);
+    double time = 20, pitch = 5;
+    EXPECT_EQ(ClampStretchFactors(time, pitch), 1);
+    EXPECT_EQ(time, 10);
+    const std::vector<float> output = Stretch(input, 20, 1);
+    EXPECT_NEAR(output[15000], 0.5f, 0.05);
+    EXPECT_TRUE(std::all_of(output.begin() + 31000, output.end(), [](float x) { return std::abs(x) < 1e-3f; }));
+    for (const size_t length : {size_t(0), size_t(1), size_t(100)})
+        for (const float x : Stretch(std::vector<float>(length, 0.5f), 3, 1)) ASSERT_TRUE(std::isfinite(x));
+}
+
+TEST(TimeStretcher, StereoIntegersAndFactorsThatChange) {
+    // Reads at double speed in the first half of the output, at half speed in the second.
+    std::vector<int16_t> input(2 * 44100);
+    for (int i = 0; i < 44100; ++i) {
+        input[2 * i] = int16_t(16384 * Sine(i < 35280 ? 500 : 1000, i / Rate));
+        input[2 * i + 1] = int16_t(-input[2 * i]);
+    }
+    TWAVSample factors(2, sfFloat32, 173, true);
+    for (int i = 0; i < factors.Length; ++i) {
+        factors.SetSample(i, 0, i < 86 ? 0.5f : 2.0f);
+        factors.SetSample(i, 1, 1);
+    }
+    TTimeStretcher stretcher;
+    ASSERT_TRUE(stretcher.Init(256, 2, Rate, smE3Generic));
+    stretcher.FactorSample = &factors;
+    std::vector<float> first(2 * 44100), again(2 * 44100);
+    stretcher.StretchBlock(input.data(), first.data(), 44100, 44100, 1, 2, false);
+    std::vector<float> left(22050);
+    for (size_t i = 0; i < left.size(); ++i) left[i] = first[2 * i];
+    EXPECT_GT(LevelAt(left, 500), -7);
+    EXPECT_NEAR(first[2 * 30000], -first[2 * 30000 + 1], 1e-4);
+    stretcher.StretchBlock(input.data(), again.data(), 44100, 44100, 1, 2, false);
+    EXPECT_EQ(first, again);
+}

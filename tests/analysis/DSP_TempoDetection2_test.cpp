@@ -1,0 +1,54 @@
+#include "analysis/DSP_TempoDetection2.h"
+
+#include <gtest/gtest.h>
+
+#include "analysis/Signals.h"
+
+TEST(TempoDetector, TempoOfClicks) {
+    for (const double bpm : {70.0, 93.5, 120.0}) {
+        TWAVSample clicks(1, sfFloat32, 20 * 44100, true);
+        AddClicks(clicks, bpm);
+        TTempoDetector(clicks).Detect(TTempoMarkers::None);
+        EXPECT_NEAR(clicks.Tempo, bpm, 0.05);
+        EXPECT_TRUE(clicks.IsLoop);
+        EXPECT_TRUE(clicks.Regions.empty());
+    }
+}
+
+TEST(TempoDetector, BeatsAreNumberedFromTheFirstBar) {
+    TWAVSample drums(1, sfFloat32, 20 * 44100, true);
+    for (int beat = 0; beat < 32; ++beat) (beat % 2 ? AddSnare : AddKick)(drums, 0.3 + beat * 0.6);
+    for (int bar = 0; bar < 8; ++bar) AddKick(drums, 0.3 + bar * 2.4);  // the accent
+    TTempoDetector(drums).Detect(TTempoMarkers::Beats);
+    EXPECT_NEAR(drums.Tempo, 100, 0.05);
+    ASSERT_EQ(drums.Regions.size(), 32u);
+    EXPECT_EQ(drums.Regions[0].Name, "001:01");
+    EXPECT_EQ(drums.Regions[30].Name, "008:03");
+    for (int beat = 0; beat < 32; ++beat) {
+        const TWAVRegion& marker = drums.Regions[beat];
+        EXPECT_NEAR(marker.SampleStart / Rate, 0.3 + beat * 0.6, 0.003);
+        EXPECT_EQ(marker.Kind, beat % 4 ? rkBeat : rkDownbeat);
+    }
+}
+
+// A loop is played again and again until its tempo is clear; what is found past its end isn't marked.
+TEST(TempoDetector, ShortLoops) {
+    TWAVSample loop(1, sfFloat32, 2 * 44100, true);
+    for (int hit = 0; hit < 4; ++hit) (hit % 2 ? AddSnare : AddKick)(loop, hit * 0.5);
+    TTempoDetector(loop).Detect(TTempoMarkers::Onsets);
+    EXPECT_NEAR(loop.Tempo, 120, 0.1);
+    EXPECT_EQ(loop.Regions.size(), 4u);
+}
+
+TEST(TempoDetector, NothingToFindLeavesTheSampleAlone) {
+    for (const int length : {0, 1, 3000, 100000}) {
+        TWAVSample sample(2, sfInt16, length, true);
+        if (length) sample.AddRegion("mine", 0, MarkerEnd);
+        sample.Tempo = 77;
+        for (const auto markers : {TTempoMarkers::Onsets, TTempoMarkers::Beats, TTempoMarkers::Downbeat})
+            TTempoDetector(sample).Detect(markers);
+        EXPECT_EQ(sample.Tempo, 77);
+        EXPECT_FALSE(sample.IsLoop);
+        EXPECT_EQ(sample.Regions.size(), length ? 1u : 0u);
+    }
+}

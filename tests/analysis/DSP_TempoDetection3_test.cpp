@@ -1,0 +1,35 @@
+#include "analysis/DSP_TempoDetection3.h"
+
+#include <gtest/gtest.h>
+
+#include "analysis/Signals.h"
+
+TEST(TempoDetectorEx, TempoOfClicks) {
+    for (const double bpm : {70.0, 93.5, 120.0}) {
+        TWAVSample clicks(1, sfFloat32, 20 * 44100, true);
+        AddClicks(clicks, bpm);
+        TTempoDetectorEx detector;
+        detector.Detect(clicks);
+        EXPECT_NEAR(detector.Tempo, bpm, 0.02);
+        EXPECT_EQ(clicks.Tempo, 0);  // for the caller to decide
+        detector.ApplyTempo(TTempoDetectorEx::TApply::Downbeat);
+        EXPECT_EQ(clicks.Tempo, detector.Tempo);
+        EXPECT_TRUE(clicks.IsLoop);
+        ASSERT_EQ(clicks.Regions.size(), 1u);
+        const double beats = (clicks.Regions[0].SampleStart / Rate - 0.1) * bpm / 60;  // since the first click
+        EXPECT_NEAR(beats, std::round(beats), 0.02);
+    }
+}
+
+TEST(TempoDetectorEx, NothingToFindLeavesTheSampleAlone) {
+    for (const int length : {0, 1, 40000, 100000}) {
+        TWAVSample sample(2, sfInt16, length, true);
+        sample.Tempo = 77;
+        TTempoDetectorEx detector;
+        detector.Detect(sample);
+        EXPECT_EQ(detector.Tempo, 0);
+        detector.ApplyTempo(TTempoDetectorEx::TApply::PadToBar);
+        EXPECT_EQ(sample.Tempo, 77);
+        EXPECT_EQ(sample.Length, length);
+    }
+}
