@@ -168,7 +168,8 @@ TFileReplacement::~TFileReplacement() {
 }
 
 void TFileReplacement::Commit() {
-    if (!FlushFileBuffers(TFileStream(FTemporary, fmOpenReadWrite).Handle())) throw EStreamError(L"Stream write error");
+    if (!FlushFileBuffers(TFileStream(FTemporary, fmOpenReadWrite | fmShareDenyNone).Handle()))
+        throw EStreamError(L"Stream write error");
     if (!MoveFileExW(FTemporary.c_str(), Target.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH))
         throw EStreamError(L"Cannot create file \"" + Target + L"\". " + EOSError(GetLastError()).Message());
     FTemporary.clear();
