@@ -193,7 +193,9 @@ int DecodeFlac(Source& source, Decoded& out, float maxSeconds) {
         return *count ? FLAC__STREAM_DECODER_READ_STATUS_CONTINUE : FLAC__STREAM_DECODER_READ_STATUS_END_OF_STREAM;
     };
     const auto error = [](const FLAC__StreamDecoder*, FLAC__StreamDecoderErrorStatus, void* data) {
-        static_cast<FlacReader*>(data)->Result = PellwickDamaged;
+        auto& reader = *static_cast<FlacReader*>(data);
+        const bool complete = reader.Out.Total > 0 && reader.Out.Count() >= reader.Out.Total;
+        if (!complete) reader.Result = PellwickDamaged;  // otherwise it is a tag behind the stream
     };
     if (FLAC__stream_decoder_init_stream(decoder.get(), read, nullptr, nullptr, nullptr, nullptr, FlacWrite,
                                          FlacMetadata, error, &reader) != FLAC__STREAM_DECODER_INIT_STATUS_OK)

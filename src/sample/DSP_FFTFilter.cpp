@@ -155,7 +155,7 @@ void TFFTFilter::PrepareTarget(int& first, int& last) {
     Target->ConvertFormat(Impulse.Channels, sfFloat32, true);
     Target->SetSampleRate(rate, ResampleQuality);
     first = Round(first * ratio);
-    last = Round(last * ratio);
+    last = Round((last + 1.0) * ratio) - 1;  // with all frames that the last one became
     Target->ClampRange(first, last);
 }
 
@@ -235,6 +235,7 @@ void TFFTFilter::AppendTail(int first, int& last) {
     last += Latency;
     if (last < behind) return;
     if (last >= Target->Length) Target->InsertSilence(Target->Length, last);
+    last = std::min(last, Target->Length - 1);  // there is a limit
     AddScaled(Wet.FloatPtr(behind - first), Target->FloatPtr(behind), (last - behind + 1) * Target->Channels, 1);
     Target->Changed(false);
 }

@@ -30,15 +30,15 @@ static AnsiString TrimBoth(const AnsiString& text) {
     return {std::find_if(end.begin(), end.end(), [](char c) { return uint8_t(c) > ' '; }), end.end()};
 }
 
-// Behind an encoding byte, up to a zero character.
-static AnsiString FrameText(std::span<const uint8_t> data, bool withDescription) {
+// Behind an encoding byte, up to a zero character. Some frames have a language and a description first.
+static AnsiString FrameText(std::span<const uint8_t> data, bool withLanguage, bool withDescription) {
     if (data.empty()) return {};
     const bool wide = data[0] == 1;
     const size_t unit = wide ? 2 : 1;
     const auto isZero = [&](size_t at) { return data[at] == 0 && data[at + unit - 1] == 0; };
     size_t at = 1;
+    if (withLanguage) at += 3;
     if (withDescription) {
-        at += 3;  // the language
         while (at + unit <= data.size() && !isZero(at)) at += unit;
         at += unit;
     }
@@ -118,14 +118,15 @@ void TID3v2::SetFrame(std::string_view id, std::span<const uint8_t> data) {
     const auto is = [id](std::string_view version3, std::string_view version2) {
         return id == version3 || id == version2;
     };
-    const AnsiString text = FrameText(data, is("COMM", "COM"));
+    const bool isComment = is("COMM", "COM");
+    const AnsiString text = FrameText(data, isComment, isComment || id == "WXXX");
     if (is("TIT2", "TT2")) Title = TrimBoth(text);
     if (is("TPE1", "TP1")) Artist = TrimBoth(text);
     if (is("TALB", "TAL")) Album = TrimBoth(text);
     if (is("TRCK", "TRK")) Track = ExtractTrack(text);
     if (is("TYER", "TYE")) Year = TrimBoth(text);
     if (is("TCON", "TCO")) Genre = ExtractGenre(text);
-    if (is("COMM", "COM")) Comment = text;
+    if (isComment) Comment = text;
     if (id == "WXXX") Link = text;
     if (is("TENC", "TEN")) Encoder = text;
     if (is("TBPM", "TBP")) BPM = text;

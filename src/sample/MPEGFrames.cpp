@@ -67,8 +67,7 @@ static TWaveFormat MakeFormat(const TMPEGFrameHeader& header, int bitrate, int b
         uint16_t CodecDelay = 1393;
     } record;
 #pragma pack(pop)
-    constexpr uint16_t TagMPEGLayer3 = 0x55;
-    record.Wave = {TagMPEGLayer3,
+    record.Wave = {WaveTagMP3,
                    uint16_t(header.ChannelMode == 3 ? 1 : 2),
                    uint32_t(header.SampleRate),
                    uint32_t(bitrate * 1000 / 8),

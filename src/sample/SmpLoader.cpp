@@ -55,6 +55,7 @@ int LoadSampleFile(TWAVSample& sample, const String& fileName) {
     if (type == ftUnknown) return ftUnknown;
     SetLoadProgressCaption(Caption(type), fileName);
     const int result = Load(type, sample, fileName);
-    LoadSliceFile(sample, fileName, true);
+    // Without its codec library a loader leaves the sample as it was: the grid is of another one then.
+    if (result == 0 || sample.IsEmpty()) LoadSliceFile(sample, fileName, true);
     return result;
 }

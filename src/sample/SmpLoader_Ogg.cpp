@@ -34,7 +34,7 @@ void UnloadPellwickLibrary() {
 }
 
 static int TakeDecoded(const PellwickInfo& info, TWAVSample& sample) {
-    if (info.Channels != 1 && info.Channels != 2) return orChannels;
+    if ((info.Channels != 1 && info.Channels != 2) || info.SampleRate < 1) return orChannels;
     sample.SetFormat(info.Channels, sfFloat32);
     if (info.FrameCount > MaxSampleBytes >> sample.FrameShift || !sample.Allocate(info.FrameCount, false))
         return orNoMemory;

@@ -5,7 +5,7 @@
 enum TOggResult {
     orOk = 0,
     orNoLibrary = 1,
-    orChannels = 3,  // neither one nor two
+    orChannels = 3,  // neither one nor two; or no rate
     orNoMemory = 4,
     orSaveFailed = 5,
 };

@@ -69,8 +69,8 @@ bool Import(REXHandle loop, TWAVSample& sample) {
 }  // namespace
 
 int LoadREXFile(const String& fileName, TWAVSample& sample) {
-    sample.Reset(false);
     if (REXLoadLibrary() != REXOk) return RexFailed;
+    sample.Reset(false);
     try {
         const std::vector<uint8_t> file = ReadFileBytes(fileName);
         const TOutsideCall call;

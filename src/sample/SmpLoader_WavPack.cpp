@@ -38,7 +38,7 @@ static void UnpackFrames(TWavpackDecoder& decoder, TWAVSample& sample, bool isFl
     };
     resize(announced <= Trusted ? announced : 0);
 
-    std::vector<int32_t> block(size_t(BlockFrames) * sample.Channels);
+    std::vector<int32_t> block(size_t(BlockFrames) * size_t(decoder.GetNumChannels()));
     int64_t length = 0;
     int count;
     do {
@@ -55,13 +55,15 @@ static void UnpackFrames(TWavpackDecoder& decoder, TWAVSample& sample, bool isFl
 }
 
 int LoadWavPackStream(TWAVSample& sample, TStream& stream) {
-    sample.Reset(false);
     if (!BindWavPackLibrary()) return WavPackNoLibrary;
+    sample.Reset(false);
     const TOutsideCall call;
     TWavpackDecoder decoder(stream, OPEN_WRAPPER | OPEN_2CH_MAX, 0);
     const bool isFloat = decoder.GetMode() & MODE_FLOAT;
     const bool wide = isFloat || decoder.GetBytesPerSample() > 2;
-    sample.SetFormat(decoder.GetReducedChannels(), wide ? sfFloat32 : sfInt16);
+    const int channels = decoder.GetReducedChannels();
+    if (channels < 1 || channels > 2) throw EWavpackException(L"This WavPack file is damaged.");
+    sample.SetFormat(channels, wide ? sfFloat32 : sfInt16);
     sample.SampleRate = sample.StoredRate = decoder.GetSampleRate();
     // Values with fewer bits than their bytes hold come at the top of those.
     UnpackFrames(decoder, sample, isFloat, 8 * decoder.GetBytesPerSample());
@@ -73,7 +75,6 @@ int LoadWavPackStream(TWAVSample& sample, TStream& stream) {
 }
 
 int LoadWavPackFile(TWAVSample& sample, const String& fileName) {
-    sample.Reset(false);
     TFileStream file(fileName, fmOpenRead | fmShareDenyWrite);
     const int result = LoadWavPackStream(sample, file);
     if (result == 0) sample.FileName = fileName;

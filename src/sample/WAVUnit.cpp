@@ -4,6 +4,7 @@
 #include <iterator>
 #include <set>
 
+#include "sample/MPEGFrames.h"
 #include "sample/WAVChunks.h"
 #include "sample/WAVCodecs.h"
 #include "sample/WAVFiles.h"
@@ -45,12 +46,20 @@ void TParseWAV::ReadChunk(uint32_t id, TBytes chunk) {
 // ---- Audio
 
 void TParseWAV::ReadData(TBytes chunk) {
-    constexpr uint32_t MaxRate = 100000000;
+    constexpr uint32_t MinRate = 100, MaxRate = 100000000;
     DataFound = true;
     DataResult = wrUnreadable;
     Sample.FreeData(true);
+    if (Format->Tag == WaveTagMP3) {
+        // Many files don't give the bitrate, by which codecs divide. The stream itself does.
+        std::optional<TWaveFormat> stream = FindFirstMPEGFrame(chunk);
+        if (!stream) stream = GetMPEGWaveFormat(chunk);
+        if (!stream) return;
+        Format = *stream;
+    }
     const int fileChannels = Format->Channels;
-    if (fileChannels == 0 || Format->BlockAlign == 0 || Format->SamplesPerSec == 0 || Format->SamplesPerSec > MaxRate)
+    if (fileChannels == 0 || Format->BlockAlign == 0 || Format->SamplesPerSec < MinRate ||
+        Format->SamplesPerSec > MaxRate)
         return;
 
     const auto allowed = [](uint8_t set, int n) { return n < 8 && (set >> n & 1); };

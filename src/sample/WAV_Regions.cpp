@@ -100,6 +100,7 @@ void TWAVSample::ScalePositions(double factor) {
         TWAVRegion& region = *GetRegion(i);
         if (region.SampleStart < 0) continue;
         region.SampleStart = Round(region.SampleStart * factor);
+        if (region.IsMarker()) region.SampleStart = std::min(region.SampleStart, std::max(Length - 1, 0));
         if (i == LoopIndex || !region.IsMarker()) region.SampleEnd = Round((region.SampleEnd + 1.0) * factor) - 1;
     }
     ValidateRegions(false, false, AllRegionKinds);

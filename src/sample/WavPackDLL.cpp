@@ -4,8 +4,8 @@
 
 // clang-format off
 #define WAVPACK_FUNCTIONS(X) \
-    X(OpenFileInputEx) X(GetErrorMessage) X(GetMode) X(GetReducedChannels) X(GetSampleRate) X(GetBytesPerSample) \
-    X(GetNumSamples) X(UnpackSamples) X(SeekTrailingWrapper) X(GetWrapperBytes) X(GetWrapperData) X(FreeWrapper) \
+    X(OpenFileInputEx) X(GetErrorMessage) X(GetMode) X(GetNumChannels) X(GetReducedChannels) X(GetSampleRate) \
+    X(GetBytesPerSample) X(GetNumSamples) X(UnpackSamples) X(SeekTrailingWrapper) X(GetWrapperBytes) X(GetWrapperData) X(FreeWrapper) \
     X(CloseFile) X(OpenFileOutput) X(SetConfiguration) X(PackInit) X(PackSamples) X(FlushSamples) X(AddWrapper)
 // clang-format on
 
@@ -87,6 +87,9 @@ TWavpackDecoder::~TWavpackDecoder() {
 
 int TWavpackDecoder::GetMode() const {
     return WAVPACK(GetMode)(Context);
+}
+int TWavpackDecoder::GetNumChannels() const {
+    return WAVPACK(GetNumChannels)(Context);
 }
 int TWavpackDecoder::GetReducedChannels() const {
     return WAVPACK(GetReducedChannels)(Context);

@@ -23,11 +23,13 @@ public:
     ~TWavpackDecoder();
 
     int GetMode() const;
-    int GetReducedChannels() const;  // how many are decoded
+    int GetNumChannels() const;
+    int GetReducedChannels() const;  // how many of them are decoded
     int GetSampleRate() const;
     int GetBytesPerSample() const;
-    uint32_t GetNumSamples() const;                          // frames; 0xFFFFFFFF when unknown
-    int UnpackSamples(int32_t* buffer, int frames);          // less than asked for only at the end
+    uint32_t GetNumSamples() const;  // frames; 0xFFFFFFFF when unknown
+    // Less than asked for only at the end. The buffer needs room for all channels: the library clears that much.
+    int UnpackSamples(int32_t* buffer, int frames);
     std::span<const uint8_t> GetWrapper(bool seekTrailing);  // the chunks of the WAV file that was packed
     void FreeWrapper();
 

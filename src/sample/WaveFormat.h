@@ -4,7 +4,7 @@
 #include <cstring>
 #include <vector>
 
-constexpr uint16_t WaveTagPCM = 1, WaveTagFloat = 3, WaveTagExtensible = 0xFFFE;
+constexpr uint16_t WaveTagPCM = 1, WaveTagFloat = 3, WaveTagMP3 = 0x55, WaveTagExtensible = 0xFFFE;
 
 #pragma pack(push, 1)
 struct TWaveFormatRecord {  // laid out as WAVEFORMATEX

@@ -26,7 +26,7 @@ TEST(CodecExchange, FilesOfOtherProgramsSoundTheSame) {
     TStringList files;
     const String extensions[] = {L".FLAC", L".OGG", L".WV", L".AIF", L".AIFF", L".MP3"};
     ASSERT_TRUE(FindFiles(Folder() + L"theirs\\", extensions, files, 0));
-    EXPECT_EQ(files.Count(), 40);
+    EXPECT_EQ(files.Count(), 41);
     for (int i = 0; i < files.Count(); ++i) {
         const std::string name = StringToUtf8(ExtractFileName(files[i]));
         SCOPED_TRACE(name);

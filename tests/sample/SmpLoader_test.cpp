@@ -5,11 +5,17 @@
 
 #include <cmath>
 
+#include "../core/SharedFolder.h"
 #include "core/FileTools.h"
 #include "sample/ByteReader.h"
 #include "sample/FileBytes.h"
 #include "sample/SmpLoader_Ogg.h"
 #include "sample/SmpLoader_WavPack.h"
+#include "sample/Units.h"
+
+static void WriteBytes(const String& name, const std::vector<uint8_t>& bytes) {
+    TFileStream(name, fmCreate).WriteBuffer(bytes.data(), bytes.size());
+}
 
 // Two different tones, on 24-bit steps.
 static void Fill(TWAVSample& sample) {
@@ -108,7 +114,7 @@ TEST(SampleFiles, WavFilesMayHoldAnOggStream) {
     file.Text("RIFF").Little<4>(-8).Text("WAVEfmt ").Little<4>(18).Little<2>(0x674F, 1).Little<4>(44100, 16000);
     file.Little<2>(1, 16, 0).Text("data").Little<4>(ogg.size()).Add({ogg}).Zeros(ogg.size() % 2);
     file.Text("smpl").Little<4>(60).Add(smpl);
-    TFileStream(L"outer.wav", fmCreate).WriteBuffer(file.Bytes.data(), file.Bytes.size());
+    WriteBytes(L"outer.wav", file);
 
     TWAVSample loaded;
     ASSERT_EQ(LoadSampleFile(loaded, L"outer.wav"), 0);
@@ -120,30 +126,82 @@ TEST(SampleFiles, WavFilesMayHoldAnOggStream) {
     DeleteFileIfThere(L"outer.wav");
 }
 
+TEST(SampleFiles, OfOtherProgramsHaveTheirWays) {
+    TWAVSample sample(1, sfInt16, 30000, true), loaded;
+    Fill(sample);
+
+    // FLAC with a tag of MP3 files behind it.
+    ASSERT_EQ(sample.SaveOggFile(L"odd.flac", 0), 0);
+    WriteBytes(L"odd.flac", TFileBytes{ReadFileBytes(L"odd.flac")}.Text("TAG").Zeros(125));
+    EXPECT_EQ(LoadSampleFile(loaded, L"odd.flac"), 0);
+    EXPECT_EQ(Difference(sample, loaded), 0);
+
+    // MP3 in a WAV file that doesn't say its bitrate.
+    ASSERT_EQ(sample.SaveMP3File(L"odd.mp3", 192, nullptr), 0);
+    const std::vector<uint8_t> mp3 = ReadFileBytes(L"odd.mp3");
+    TFileBytes wav;
+    wav.Text("RIFF").Little<4>(-8).Text("WAVEfmt ").Little<4>(30).Little<2>(0x55, 1).Little<4>(44100, 0);
+    wav.Little<2>(1152, 0, 12, 1).Little<4>(2).Little<2>(1152, 1, 1393).Text("data").Little<4>(mp3.size()).Add({mp3});
+    WriteBytes(L"odd.wav", wav);
+    ASSERT_EQ(LoadSampleFile(loaded, L"odd.wav"), 0);
+    EXPECT_LT(Difference(sample, loaded, 2500), 0.01);
+    for (const wchar_t* name : {L"odd.flac", L"odd.mp3", L"odd.wav"}) DeleteFileIfThere(name);
+}
+
+static bool SaveFails(TWAVSample& sample, const String& name) {
+    const int type = GetSampleFileType(ExtractFileExt(name));
+    try {
+        if (type == ftWavPack) SaveWavPackFile(sample, name, 0);
+        if (type == ftMP3) return sample.SaveMP3File(name, 128, nullptr) != 0;
+        if (type == ftOgg || type == ftFLAC) return sample.SaveOggFile(name, -0.5f) != 0;
+    } catch (const Exception&) {
+        return true;
+    }
+    return false;
+}
+
+TEST(SampleFiles, AMissingCodecLibraryIsReportedBeforeAnythingIsTouched) {
+    const String folder = SharedFolder::Beside(L"no codecs\\");
+    ASSERT_TRUE(ForceFolders(folder));
+    const String libraries[] = {L"Pellwick_x64.dll", L"LAMEEnc_x64.dll", L"WavpackDLL_x64.dll",
+                                L"REX Shared Library_x64.dll"};
+    for (const String& library : libraries) WriteBytes(folder + library, {'n', 'o'});
+    const std::vector<uint8_t> old = {'o', 'l', 'd'};
+    WriteBytes(L"precious.ZGR", MakeGrid());
+    {
+        for (const TUnit& unit : SampleUnits()) unit.Stop();
+        const SharedFolder shared(folder);
+        TWAVSample sample(1, sfInt16, 1000, true);
+        for (const String extension : {L".flac", L".ogg", L".wv", L".mp3", L".rx2"}) {
+            SCOPED_TRACE(StringToUtf8(extension));
+            const String name = L"precious" + extension;
+            WriteBytes(name, old);
+            EXPECT_TRUE(extension == L".rx2" || SaveFails(sample, name));
+            EXPECT_EQ(ReadFileBytes(name), old);
+            EXPECT_NE(extension == L".mp3" ? 1 : LoadSampleFile(sample, name), 0);
+            EXPECT_EQ(sample.Length, 1000);
+            EXPECT_EQ(sample.RegionCount(), 0);
+            DeleteFileIfThere(name);
+        }
+    }
+    DeleteFileIfThere(L"precious.ZGR");
+    for (const String& library : libraries) DeleteFileIfThere(folder + library);
+    RemoveDirectoryW(folder.c_str());
+}
+
 TEST(SampleFiles, AFailedSaveIsReportedAndLeavesTheOldFile) {
     TWAVSample sample(1, sfInt16, 100000, true);
     Fill(sample);
-    const auto fails = [&](const String& name) {
-        const int type = GetSampleFileType(ExtractFileExt(name));
-        try {
-            if (type == ftWavPack) SaveWavPackFile(sample, name, 0);
-            if (type == ftMP3) return sample.SaveMP3File(name, 128, nullptr) != 0;
-            if (type == ftOgg || type == ftFLAC) return sample.SaveOggFile(name, -0.5f) != 0;
-        } catch (const Exception&) {
-            return true;
-        }
-        return false;
-    };
     for (const String extension : {L".flac", L".ogg", L".wv", L".mp3"}) {
         const String name = L"precious" + extension;
         TFileStream(name, fmCreate).WriteBuffer("old", 3);
         {
             const TFileStream open(name, fmOpenRead);  // can't be replaced now
-            EXPECT_TRUE(fails(name)) << StringToUtf8(name);
+            EXPECT_TRUE(SaveFails(sample, name)) << StringToUtf8(name);
         }
         EXPECT_EQ(ReadFileBytes(name), (std::vector<uint8_t>{'o', 'l', 'd'}));
         DeleteFileIfThere(name);
-        EXPECT_TRUE(fails(L"no such folder\\new" + extension));
+        EXPECT_TRUE(SaveFails(sample, L"no such folder\\new" + extension));
     }
     TStringList left;
     const String temporary[] = {L".TMP"};

@@ -213,6 +213,20 @@ TEST(FFTFilter, EqualsDirectConvolution) {
     }
 }
 
+TEST(FFTFilter, ReachesTheLastFrameOfATargetThatItResamples) {
+    TWAVSample impulse(1, sfFloat32, 10, true), sample(1, sfFloat32, 1000, true);
+    *impulse.FloatPtr() = 1;
+    impulse.SampleRate = 48000;
+    sample.SampleRate = 8000;
+    TFFTFilter filter;
+    filter.SetTarget(sample);
+    filter.SetImpulse(impulse, TImpulseNorm::Energy);
+    int first = 0, last = 999;
+    filter.Filter(first, last);
+    EXPECT_EQ(sample.Length, 6000);
+    EXPECT_EQ(last, 5999);
+}
+
 TEST(FFTFilter, AFlatCurveChangesNothing) {
     TWAVSample curve(1, sfFloat32, 1025, true), sample(2, sfFloat32, 50000, true);
     std::fill_n(curve.FloatPtr(), 1025, 1.0f);

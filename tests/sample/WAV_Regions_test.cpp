@@ -42,6 +42,13 @@ TEST(Regions, PositionsFollowTheRate) {
     EXPECT_TRUE(sample.Regions[1].IsMarker());
     EXPECT_EQ(sample.Loop.SampleEnd, 399);
     EXPECT_EQ(sample.RateRatio, 2);
+
+    // A marker on the last frame stays there.
+    TWAVSample slower(1, sfFloat32, 1000, true);
+    slower.AddRegion("", 999, MarkerEnd);
+    slower.SetSampleRate(22050, 5);
+    ASSERT_EQ(slower.RegionCount(), 1);
+    EXPECT_EQ(slower.Regions[0].SampleStart, 499);
 }
 
 TEST(Regions, SearchesTellTheLoopFromTheRest) {

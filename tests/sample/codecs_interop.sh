@@ -34,11 +34,14 @@ for channels in 1 2; do
   done
   quietly lame --id3v1-only --tt "Old hall" --tc dark -b 192 in-16.wav theirs/lame-$channels-v1.mp3
 done
+sox -D -n -r 48000 -c 6 -b 16 in-6.wav synth 20001s sine 440 sine 700 gain -3
+quietly wavpack in-6.wav -o theirs/wavpack-6-16.wv  # the first two channels are read
 # What we should get, as raw floats: by the format's own decoder where the files are lossy.
 inputs=() outputs=()
 for file in theirs/*; do
   source=$file
   case $file in
+    *-6-*.wv) source=$file.wav; sox -D in-6.wav "$source" remix 1 2 ;;
     *.wv) source=$file.wav; wvunpack -q "$file" -o "$source" ;;
     *.ogg) source=$file.wav; oggdec -Q "$file" -o "$source" ;;
   esac
