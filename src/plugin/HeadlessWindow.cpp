@@ -123,16 +123,14 @@ void THeadlessWindow::Post(TAudioNews news) {
 LRESULT CALLBACK THeadlessWindow::HandleMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message != wmRecorded && message != wmPreviewEnded) return DefWindowProcW(window, message, wParam, lParam);
     auto& self = *reinterpret_cast<THeadlessWindow*>(GetWindowLongPtrW(window, GWLP_USERDATA));
+    self.Posted[int(message == wmRecorded ? TAudioNews::Recorded : TAudioNews::PreviewEnded)] = false;
     try {
-        if (message == wmRecorded) {
+        if (message == wmRecorded)
             self.Plug.FlushRecording();
-            self.Posted[int(TAudioNews::Recorded)] = false;
-        } else {
-            self.Posted[int(TAudioNews::PreviewEnded)] = false;
+        else
             self.Plug.StopPreview();
-        }
-    } catch (const Exception& error) {
-        self.Plug.ShowError(error.Message());
+    } catch (const std::exception& error) {
+        self.Plug.ShowError(Utf8ToString(error.what()));
     }
     return 0;
 }
@@ -164,6 +162,7 @@ void THeadlessWindow::EditorCommand(int command, int value) {
 // Undo twice is redo.
 void THeadlessWindow::Undo() {
     if (!UndoSample || !Sample) return;
+    Plug.StopRecording();
     auto current = std::make_unique<TWAVSample>(*Sample, true);
     const TEditScope edit(*this, efAll);
     Sample->Assign(std::move(*UndoSample), spAllButData | spTakeData);
@@ -203,8 +202,11 @@ bool THeadlessWindow::LoadFile(const String& fileName) {
         Plug.ShowError(L"Error while loading the file.");
         return false;
     }
+    Plug.StopRecording();
+    SaveUndoAudio(L"load");
     {
         const TEditScope edit(*this, efAll);
+        AmpMaps.ResetMaps(1, 15);
         Sample->Assign(std::move(loaded), (spAllButData & ~spViewFlags) | spTakeData);
     }
     Modified = false;

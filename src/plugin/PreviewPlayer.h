@@ -16,6 +16,7 @@ public:
 
     void SetRate(double rate);
     void SetSource(TWAVSample& sample, int first, int last);
+    void RemoveSource() { Source = nullptr; }
     void SetPosition(double position);  // clamped to the range
     void SetTargetSpeed(double speed) { TargetSpeed = speed; }
     void ResetSmoothing();  // the next block starts at the target speed and gains at once

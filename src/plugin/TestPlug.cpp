@@ -101,13 +101,16 @@ void TTestPlug::ParamKnobChanged(TKnob knob) {
 }
 
 void TTestPlug::ImpulseKnobChanged() {
-    const double rate = AudioRenderer.SampleRate;
-    PreDelayFrames =
-        Round((std::pow(7, Window->KnobValue(TKnob::PreDelay) / 1000.0) - 1) * (1000.0 / 12) * rate / 1000);
-    SelfConvAmount = float(Window->KnobValue(TKnob::SelfConv) * 0.001);
-    ImpulseStretch = float(std::exp2(Window->KnobValue(TKnob::Stretch) / 1000.0));
-    EQMix = float(Window->KnobValue(TKnob::EQMix) * 0.001);
-    Flags.Normalize = Window->IsDown(TButton::Normalize);
+    {
+        const std::lock_guard lock(EditLock);
+        const double rate = AudioRenderer.SampleRate;
+        PreDelayFrames =
+            Round((std::pow(7, Window->KnobValue(TKnob::PreDelay) / 1000.0) - 1) * (1000.0 / 12) * rate / 1000);
+        SelfConvAmount = float(Window->KnobValue(TKnob::SelfConv) * 0.001);
+        ImpulseStretch = float(std::exp2(Window->KnobValue(TKnob::Stretch) / 1000.0));
+        EQMix = float(Window->KnobValue(TKnob::EQMix) * 0.001);
+        Flags.Normalize = Window->IsDown(TButton::Normalize);
+    }
     RequestImpulseUpdate();
 }
 
@@ -135,13 +138,14 @@ intptr_t TTestPlug::ReceiveEvent(int32_t id, int32_t value) {
 void TTestPlug::SetSampleRate(int rate) {
     if (rate <= 0) return;
     const bool changed = rate != AudioRenderer.SampleRate;
-    AudioRenderer.SetSampleRate(rate);
-    Recorder.SetRate(rate);
-    Preview.SetRate(rate);
-    if (!changed) return;
-    // The prepared impulse and the wet level belong to the old rate.
-    ApplyWetMatrix();
-    ImpulseKnobChanged();
+    {
+        const THostLock lock(*PlugHost);
+        AudioRenderer.SetSampleRate(rate);
+        Recorder.SetRate(rate);
+        Preview.SetRate(rate);
+        ApplyWetMatrix();
+    }
+    if (changed) ImpulseKnobChanged();  // the prepared impulse belongs to the old rate
 }
 
 // Sizes that the host lets the user drag the editor to.
@@ -155,12 +159,26 @@ static void TellEditorLimits(double scale, int32_t* limits, int32_t* steps) {
 }
 
 intptr_t TTestPlug::HandleHostMessage(int32_t id, intptr_t index, intptr_t value) {
-    if (const intptr_t answer = TVeskZumblyPlug::HandleHostMessage(id, index, value)) return answer;
+    try {
+        if (const intptr_t answer = TVeskZumblyPlug::HandleHostMessage(id, index, value)) return answer;
+        return HandleMessage(id, index, value);
+    } catch (const std::exception& error) {
+        ShowError(Utf8ToString(error.what()));  // the host can't catch what we throw
+        return 0;
+    }
+}
+
+intptr_t TTestPlug::HandleMessage(int32_t id, intptr_t index, intptr_t value) {
     switch (id) {
         case 0:
             EditorHandle = Window->ShowIn(reinterpret_cast<void*>(value));
+            if (value) {
+                Window->SetDown(TButton::Logo, true, false);
+                ScrubRequests = 0;
+            }
             return 0;
         case 2: {
+            const THostLock hostLock(*PlugHost);
             const std::lock_guard lock(EngineLock);
             Engine->Reset();
             SettleGains();
@@ -177,7 +195,8 @@ intptr_t TTestPlug::HandleHostMessage(int32_t id, intptr_t index, intptr_t value
             Window->SetHostTimeInfo(reinterpret_cast<const int32_t*>(value));
             return 0;
         case 15:
-            if (int32_t(index) != 0 || !Flags.NoEmbed || NeedsEmbedding() || Impulse.FileName.empty()) return 0;
+            if (int32_t(index) != 0 || !Flags.NoEmbed || NeedsEmbedding()) return 0;
+            if (!MissingFile.empty() || Impulse.FileName.empty()) return 0;
             ReferenceReplyText = StringToUtf8(Impulse.FileName);
             return reinterpret_cast<intptr_t>(ReferenceReplyText.c_str());
         case 18:

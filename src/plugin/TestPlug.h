@@ -56,6 +56,7 @@ public:
 
 private:
     ~TTestPlug();
+    intptr_t HandleMessage(int32_t id, intptr_t index, intptr_t value);
     intptr_t HandleCommand(int command, int value);
     String ImpulseFolder() const { return HostFolder + L"Data\\Patches\\Impulses\\"; }
     void SetSampleRate(int rate);
@@ -94,6 +95,7 @@ private:
     int HeadOffset = 0;
     std::atomic<int> BypassLength = 0;
     int BypassCountdown = 0, KnownBypassLength = 0;  // the audio thread's
+    bool Resting = true;                             // the engine is left out
     std::vector<float> Work;                         // one block of stereo frames
     std::atomic<bool> TriggerImpulse = false;
 

@@ -8,6 +8,7 @@
 class TTestPlug::TUpdateImpulseThread : public TThread {
 public:
     explicit TUpdateImpulseThread(TTestPlug& plug) : Plug(plug) {}
+    ~TUpdateImpulseThread() override { WaitFor(); }
 
 protected:
     void Execute() override {
@@ -30,13 +31,13 @@ void TTestPlug::RequestImpulseUpdate() {
     if (Recording || Loading || Releasing) return;
     if (LockedExchange(UpdateRequests, 2) > 0) return;  // the running build is followed by one more
     LockedExchange(UpdateRequests, 1);
-    if (UpdateThread) UpdateThread->WaitFor();
-    UpdateThread = std::make_unique<TUpdateImpulseThread>(*this);
     try {
+        UpdateThread = std::make_unique<TUpdateImpulseThread>(*this);
         UpdateThread->Start();
-    } catch (...) {
+    } catch (const std::exception& error) {
+        // The old impulse stays. Nothing is thrown: edits end here.
         UpdateRequests = 0;
-        throw;
+        ShowError(Utf8ToString(error.what()));
     }
 }
 

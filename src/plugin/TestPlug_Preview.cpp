@@ -1,6 +1,7 @@
 // Playing the edited sample itself, and samples that the editor hands over once.
 #include <algorithm>
 #include <cmath>
+#include <mutex>
 
 #include "core/AllTools.h"
 #include "plugin/TestPlug.h"
@@ -19,7 +20,10 @@ void TTestPlug::StartPreview(bool play, bool fromEditor, bool resetSmoothing) {
             else if (!Preview.IsMoving() && hasSelection)
                 position = -1;  // the selection's start
         }
-        if (Impulse.EnsureInMemory()) Preview.SetSource(Impulse, first, last);
+        if (std::lock_guard edit(EditLock); Impulse.EnsureInMemory())
+            Preview.SetSource(Impulse, first, last);
+        else
+            Preview.RemoveSource();
         Preview.SetPosition(position);
         if (!Scrubbing) Preview.SetTargetSpeed(play ? 1 : 0);
         if (resetSmoothing && play != Playing) Preview.ResetSmoothing();

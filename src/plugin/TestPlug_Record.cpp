@@ -13,16 +13,19 @@ static constexpr int RecordMarginMs = 2000;
 
 void TTestPlug::SetRecording(bool on) {
     if (on == Recording) return;
-    const THostLock lock(*PlugHost);
     if (Window->IsModalDialogOpen()) return StopRecording();
+    TInputRecorder::TBuffer buffer;
     if (on) {
-        StartPreview(false, false, true);
-        Window->SetDown(TButton::Play, false, false);
-        InsertPos = -1;
         // The audio thread never allocates: two full buffers take turns.
         const int capacity = Round((RecordLimitMs + RecordMarginMs) * 0.001 * AudioRenderer.SampleRate);
+        buffer = TInputRecorder::MakeBuffer(capacity);
         SpareBuffer = TInputRecorder::MakeBuffer(capacity);
-        Recorder.Start(TInputRecorder::MakeBuffer(capacity));
+    }
+    const THostLock lock(*PlugHost);
+    if (on) {
+        StartPreview(false, false, true);
+        InsertPos = -1;
+        Recorder.Start(std::move(buffer));
         SendHint(L"^hWaiting for impulse...");
     } else if (!Recorder.HasTriggered()) {
         Recorder.Start({});
@@ -43,11 +46,16 @@ void TTestPlug::StopRecording() {
 
 void TTestPlug::FlushRecording() {
     TInputRecorder::TBuffer recorded;
-    if (Recorder.HasTriggered() || !Recording) {
+    {
         const THostLock lock(*PlugHost);
-        recorded = Recorder.Exchange(std::exchange(SpareBuffer, {}));
+        if (Recorder.HasTriggered() || !Recording) recorded = Recorder.Exchange(std::exchange(SpareBuffer, {}));
     }
-    if (recorded.Length > 0) DeliverRecording(recorded);
+    try {
+        if (recorded.Length > 0) DeliverRecording(recorded);
+    } catch (const std::exception& error) {
+        Recording = false;
+        ShowError(Utf8ToString(error.what()));
+    }
     if (Recording) {
         if (!recorded.Frames.empty()) {
             recorded.Length = 0;
@@ -87,9 +95,9 @@ void TTestPlug::DeliverRecording(const TInputRecorder::TBuffer& recorded) {
         Impulse.ImportSlices = true;
         Impulse.Tempo = Window->HostTempo();
         Impulse.SampleRate = Impulse.StoredRate = transfer.SampleRate;
-        TEditorView view = Window->View();
-        view.SelStart = view.SelEnd = -1;
-        Window->SetView(view);
+        TEditorView everything;
+        everything.EnvDisplayLevel = Window->View().EnvDisplayLevel;
+        Window->SetView(everything);
     }
     if (Impulse.SampleRate != transfer.SampleRate) {
         if (!Impulse.EnsureInMemory()) throw EOutOfMemory();

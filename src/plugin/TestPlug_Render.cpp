@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstring>
 #include <mutex>
+#include <utility>
 
 #include "core/SysTools.h"
 #include "dsp/SoundProcs.h"
@@ -31,6 +32,7 @@ void TTestPlug::RenderWet(const float* source, float* dest, int length, bool sil
     MatrixStereo(source, Work.data(), length, InputMatrix.Ramp(length, AudioRenderer.GainStep));
     {
         const std::lock_guard lock(EngineLock);
+        if (std::exchange(Resting, false)) Engine->Reset();  // what it heard last is long over
         Engine->Process(Work.data(), Work.data(), length);
     }
     RenderDry(source, dest, length, silent);
@@ -63,14 +65,17 @@ void TTestPlug::RenderEffect(const float* source, float* dest, int32_t length) {
     // The engine rests once the input has been silent for longer than the impulse lasts.
     const bool silent = IsSilentBlock(source, length * 2, 1e-6f);
     const int tail = BypassLength;
-    if (!silent || tail != KnownBypassLength) BypassCountdown = KnownBypassLength = tail;
+    if (!silent || (tail != KnownBypassLength && !Resting)) BypassCountdown = tail;
+    KnownBypassLength = tail;
     if (silent) BypassCountdown -= length;
 
     if (BypassCountdown <= -length) {
         BypassCountdown = 0;
+        Resting = true;
         if (dest != source) std::memcpy(dest, source, size_t(length) * 8);
         SettleGains();
     } else if (Recording) {
+        Resting = true;
         RenderDry(source, dest, length, silent);
         InputMatrix.Reached = InputMatrix.Target;
         WetMatrix.Reached = WetMatrix.Target;

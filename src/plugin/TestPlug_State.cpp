@@ -22,7 +22,7 @@ TPlugState TTestPlug::CollectState() {
     TPlugState state;
     std::copy(std::begin(Params), std::end(Params), state.Params.begin());
     state.ByReference = !MissingFile.empty() || (Flags.NoEmbed && !NeedsEmbedding());
-    state.FileName = !MissingFile.empty() ? MissingFile : AskHostText(28, 0, Impulse.FileName);
+    state.FileName = !MissingFile.empty() ? MissingFile : ConvertByHost(28, Impulse.FileName);
     const auto bytesOf = [](TMemoryStream& stream) {
         return std::vector<uint8_t>(stream.Memory(), stream.Memory() + stream.GetSize());
     };
@@ -61,17 +61,30 @@ static std::unique_ptr<TWAVSample> LoadStoredImpulse(const TPlugState& state, co
     return nullptr;
 }
 
+namespace {
+class TFlagScope {  // sets a flag for a while
+public:
+    explicit TFlagScope(bool& flag) : Flag(flag) { Flag = true; }
+    TFlagScope(const TFlagScope&) = delete;
+    TFlagScope& operator=(const TFlagScope&) = delete;
+    ~TFlagScope() { Flag = false; }
+
+private:
+    bool& Flag;
+};
+}  // namespace
+
 void TTestPlug::ApplyState(TPlugState& state) {
     const bool hasImpulse = state.ByReference ? !state.FileName.empty() : !state.Impulse.empty();
-    const String fileName = state.ByReference && hasImpulse ? AskHostText(14, 0, state.FileName) : state.FileName;
+    const String fileName = state.ByReference && hasImpulse ? ConvertByHost(14, state.FileName) : state.FileName;
     std::unique_ptr<TWAVSample> loaded = hasImpulse ? LoadStoredImpulse(state, fileName) : nullptr;
 
-    // From here on nothing fails any more.
+    // From here on nothing but the lack of a few bytes of memory can fail.
     StopRecording();
     StartPreview(false, false, true);
     Window->SaveUndoAudio(L"set state");
-    Loading = true;
     {
+        const TFlagScope loading(Loading);
         const TEditScope edit(*Window, efAll);
         std::copy(state.Params.begin(), state.Params.end(), Params);
         if (loaded) Impulse.Assign(std::move(*loaded), (spAllButData & ~spViewFlags) | spTakeData);
@@ -96,7 +109,6 @@ void TTestPlug::ApplyState(TPlugState& state) {
     }
     CallHost(67, 0, Flags.KeyboardInput);
     ApplyAllParams();
-    Loading = false;
     ImpulseKnobChanged();
     SetLatency(state.LatencyFrames);
     if (!MissingFile.empty()) ShowError(L"The impulse file \"" + fileName + L"\" can't be loaded.");
@@ -112,11 +124,9 @@ void TTestPlug::PersistState(IStream* stream, int32_t save) {
             TPlugState state = ReadPlugState(wrapper);
             ApplyState(state);
         }
-    } catch (const Exception& error) {
+    } catch (const std::exception& error) {
         ShowError((save ? L"The settings couldn't be saved. " : L"The settings couldn't be restored. ") +
-                  error.Message());
-    } catch (const std::exception&) {
-        ShowError(L"Out of memory");
+                  Utf8ToString(error.what()));
     }
 }
 

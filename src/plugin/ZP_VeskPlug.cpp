@@ -84,11 +84,16 @@ void TVeskZumblyPlug::ShowLevelHint(float gain) {
     SendHint(FloatToStrF(AmpToDB(std::fabs(gain)), 1) + L"dB  " + FloatToStrF(gain, 2));
 }
 
-String TVeskZumblyPlug::AskHostText(int32_t id, intptr_t index, const String& text) {
-    const std::string utf8 = StringToUtf8(text);
-    const intptr_t value = text.empty() ? 0 : reinterpret_cast<intptr_t>(utf8.c_str());
-    const auto* answer = reinterpret_cast<const char*>(CallHost(id, index, value));
-    return answer ? Utf8ToString(answer) : String();
+static String TextAt(intptr_t address) {
+    return address ? Utf8ToString(reinterpret_cast<const char*>(address)) : String();
+}
+
+String TVeskZumblyPlug::AskHostText(int32_t id, int index) {
+    return TextAt(CallHost(id, index, 0));
+}
+
+String TVeskZumblyPlug::ConvertByHost(int32_t id, const String& text) {
+    return TextAt(CallHost(id, 0, reinterpret_cast<intptr_t>(StringToUtf8(text).c_str())));
 }
 
 String TVeskZumblyPlug::MakeExportName(const String& suffix) {

@@ -54,8 +54,9 @@ public:
     intptr_t CallHost(int32_t id, intptr_t index, intptr_t value) {
         return PlugHost->HandlePlugMessage(HostTag, id, index, value);
     }
-    // A host message that takes and answers a text.
-    String AskHostText(int32_t id, intptr_t index, const String& text = {});
+    // Host messages that are answered with a text; the second one also takes a text.
+    String AskHostText(int32_t id, int index);
+    String ConvertByHost(int32_t id, const String& text);
 
 protected:
     ~TVeskZumblyPlug();

@@ -201,6 +201,21 @@ TEST(Plug, TheEqualiserFollowsItsCurve) {
         EXPECT_NEAR(LevelAt(slope, frequency), 0.25 * EQGain(scale.FromValue(frequency)), 0.01) << frequency;
 }
 
+TEST(Plug, ALongerImpulseDoesNotBringBackWhatHasDiedAway) {
+    TFrames late(2 * 120000);
+    late[0] = late[2 * 119999] = 1;
+    SaveFrames(late, L"late_ir.wav");
+    SaveFrames(Noise(40000, 9), L"short_ir.wav");
+    const auto host = MakeHost();
+    ASSERT_TRUE(host->LoadImpulse(ExpandFileName(L"short_ir.wav")));
+    EXPECT_EQ(RenderAll(*host, Noise(60000, 10), 150000).back(), 0);
+    ASSERT_TRUE(host->LoadImpulse(ExpandFileName(L"late_ir.wav")));
+    host->WaitForImpulse();
+    TFrames silence(2 * 200000);
+    for (size_t i = 0; i < silence.size(); i += 1000) host->Render(&silence[i], &silence[i], 500);
+    EXPECT_TRUE(silence == TFrames(silence.size()));
+}
+
 TEST(Plug, AStateComesBackAsItWasSaved) {
     SaveFrames(Noise(1000, 4), L"state_ir.wav");
     const auto host = MakeHost();
