@@ -1,0 +1,2 @@
+target_link_libraries(bench_plug PRIVATE plug_host)
+add_dependencies(bench_plug Halvorin_x64 make_impulse_run)

@@ -1,0 +1,170 @@
+// The built plug-in in a host: what it costs beside the bare engine, how long an impulse takes to prepare, and how long
+// single blocks take while impulses are replaced all the time.
+#include <windows.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <cstdio>
+#include <cstring>
+#include <thread>
+
+#include "core/Units.h"
+#include "plugin/DSP_Convolver.h"
+#include "plugin/PlugState.h"
+#include "sample/WAV.h"
+#include "support/PlugHost.h"
+
+static constexpr int Rate = 44100, Block = 512;
+
+static double CpuSeconds() {  // of all threads
+    FILETIME created, ended, kernel, user;
+    GetProcessTimes(GetCurrentProcess(), &created, &ended, &kernel, &user);
+    const auto ticks = [](FILETIME t) { return double(t.dwHighDateTime) * 4294967296.0 + t.dwLowDateTime; };
+    return (ticks(kernel) + ticks(user)) * 1e-7;
+}
+
+static double Now() {
+    LARGE_INTEGER frequency, time;
+    QueryPerformanceFrequency(&frequency);
+    QueryPerformanceCounter(&time);
+    return double(time.QuadPart) / double(frequency.QuadPart);
+}
+
+static float Noise() {
+    static uint32_t seed = 1;
+    seed = seed * 1664525u + 1013904223u;
+    return float(int32_t(seed) / 2147483648.0);
+}
+
+static void LoadImpulse(TPlugHost& host, double seconds, TConvolver* engine = nullptr) {
+    TWAVSample impulse(2, sfFloat32, int(seconds * Rate), false);
+    for (int i = 0; i < 2 * impulse.Length; ++i)
+        impulse.FloatPtr()[i] = float(Noise() * std::exp(-3.45 * i / impulse.Length));
+    const wchar_t* name = L"bench_ir.wav";
+    impulse.SaveToFile(name);
+    host.LoadImpulse(ExpandFileName(name));
+    host.WaitForImpulse();
+    if (engine) engine->SetImpulse(impulse);
+}
+
+// CPU time for a second of audio.
+template <class TRender>
+static double CostOf(const std::vector<float>& sound, TRender render) {
+    std::vector<float> block(2 * Block);
+    const double start = CpuSeconds();
+    for (size_t done = 0; done < sound.size(); done += block.size()) {
+        std::copy_n(&sound[done], block.size(), block.begin());
+        render(block.data());
+    }
+    return (CpuSeconds() - start) / (double(sound.size()) / 2 / Rate);
+}
+
+static void CompareWithEngine(TPlugHost& host) {
+    std::vector<float> sound(size_t(2 * Block) * 20000);  // processor time is counted in 10 ms
+    for (float& x : sound) x = Noise() * 0.25f;
+    for (const double seconds : {0.5, 3.0, 10.0}) {
+        TConvolver engine(2, 0);
+        LoadImpulse(host, seconds, &engine);
+        double plug = 1, bare = 1;  // the best of several turns
+        for (int turn = 0; turn < 5; ++turn) {
+            plug = std::min(plug, CostOf(sound, [&](float* block) { host.Render(block, block, Block); }));
+            bare = std::min(bare, CostOf(sound, [&](float* block) { engine.Process(block, block, Block); }));
+        }
+        std::printf("impulse of %4.1f s: cpu/audio %.5f in the host, %.5f the engine alone: %+.0f %%\n", seconds, plug,
+                    bare, 100 * (plug / bare - 1));
+    }
+}
+
+static void SetState(TPlugHost& host, const TPlugState& state) {
+    TMemoryStream stream;
+    WritePlugState(stream, state);
+    host.LoadState({stream.Memory(), stream.Memory() + stream.GetSize()});
+}
+
+static TPlugState StateWithEQ(TPlugHost& host) {
+    TMemoryStream stream;
+    const std::vector<uint8_t> bytes = host.SaveState();
+    stream.WriteBuffer(bytes.data(), bytes.size());
+    stream.SetPosition(0);
+    TPlugState state = ReadPlugState(stream);
+
+    const auto curve = CreateEnvelope<TMMap>();
+    curve->ClearPoints();
+    curve->AddPoint(0, 0.3f, 0);
+    curve->AddPoint(1, 0.7f, 0);
+    curve->Prepare();
+    TMemoryStream record;
+    curve->StreamData(record, true);
+    state.Curves[3].assign(record.Memory(), record.Memory() + record.GetSize());
+    return state;
+}
+
+static void TimePreparation(TPlugHost& host) {
+    LoadImpulse(host, 10);
+    TPlugState state = StateWithEQ(host);
+    const auto time = [&](const char* what, int selfConvolution, int stretch) {
+        state.Knobs[2] = selfConvolution;
+        state.Knobs[3] = stretch;
+        double best = 1e9;
+        for (int turn = 0; turn < 5; ++turn) {
+            host.WaitForImpulse();
+            const double start = Now();
+            SetState(host, state);
+            host.WaitForImpulse();
+            best = std::min(best, Now() - start);
+        }
+        std::printf("preparing 10 s with %s: %.0f ms\n", what, best * 1000);
+    };
+    time("equaliser", 0, 0);
+    time("equaliser and stretching", 0, 300);
+    time("equaliser, stretching and self-convolution", 500, 300);
+}
+
+// In real time, while the user interface asks for one impulse after the other.
+static void TimeBlocks(TPlugHost& host, bool replace) {
+    constexpr double Seconds = 20;
+    LoadImpulse(host, 3);
+    SetState(host, StateWithEQ(host));
+    host.WaitForImpulse();
+    std::atomic<bool> done = false;
+    std::vector<double> times;
+    std::thread audio([&] {
+        SetThreadPriority(GetCurrentThread(), THREAD_PRIORITY_TIME_CRITICAL);
+        std::vector<float> block(2 * Block);
+        const double start = Now();
+        for (int i = 0; i < Seconds * Rate / Block; ++i) {
+            while (Now() < start + double(i) * Block / Rate) Sleep(1);
+            for (float& x : block) x = Noise() * 0.25f;
+            const double before = Now();
+            host.Render(block.data(), block.data(), Block);
+            times.push_back((Now() - before) * 1e6);
+        }
+        done = true;
+    });
+    int impulses = 0;
+    while (!done) {
+        if (!replace) {
+            Sleep(10);
+            continue;
+        }
+        ++impulses;
+        host.Plug().HandleHostMessage(4, 0, impulses % 2 ? 48000 : Rate);
+        host.WaitForImpulse();
+    }
+    audio.join();
+    std::sort(times.begin(), times.end());
+    std::printf("blocks of %d frames (%.0f us), %d impulses meanwhile: median %.0f us, p99.9 %.0f us, worst %.0f us\n",
+                Block, 1e6 * Block / Rate, impulses, times[times.size() / 2], times[times.size() * 999 / 1000],
+                times.back());
+}
+
+int main() {
+    const TUnitsUser units({CoreUnits()});
+    const String folder = ExtractFilePath(ExpandFileName(ParamStr(0)));
+    TPlugHost host(folder + L"Halvorin_x64.dll", folder);
+    CompareWithEngine(host);
+    TimePreparation(host);
+    TimeBlocks(host, false);
+    TimeBlocks(host, true);
+}
