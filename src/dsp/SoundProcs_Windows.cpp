@@ -11,9 +11,10 @@ using std::numbers::pi;
 
 // c0 - c1 cos a + c2 cos 2a - c3 cos 3a + c4 cos 4a, one cycle of a over the window
 static void CosineSum(float* buffer, int count, double c0, double c1, double c2 = 0, double c3 = 0, double c4 = 0) {
-    for (int i = 0; i < count; i++) {
-        const double a = 2 * pi * i / (count - 1);
-        buffer[i] = float(c0 - c1 * std::cos(a) + c2 * std::cos(2 * a) - c3 * std::cos(3 * a) + c4 * std::cos(4 * a));
+    for (int i = 0; i < (count + 1) / 2; i++) {
+        const double x1 = std::cos(2 * pi * i / (count - 1)), x2 = 2 * x1 * x1 - 1, x3 = 2 * x1 * x2 - x1;
+        const double x4 = 2 * x2 * x2 - 1;  // the cosines of the multiples
+        buffer[i] = buffer[count - 1 - i] = float(c0 - c1 * x1 + c2 * x2 - c3 * x3 + c4 * x4);
     }
 }
 

@@ -60,13 +60,14 @@ static void SelfConvolve(TWAVSample& sample, float amount) {
     TFFTFilter filter;
     filter.SetTarget(sample);
     filter.SetImpulse(sample, TImpulseNorm::Energy);
+    filter.AddTail = false;
     FilterWhole(filter, sample, amount * 0.5f);
 }
 
 static void ApplyEQ(TWAVSample& sample, const TMMap& map, float stretch, float mix) {
     if (mix <= 0) return;
     const int size = 1 << std::clamp(CeilLog2(Round(2 * sample.SampleRate)), 4, 20);
-    TWAVSample curve(2, sfFloat32, size + 1, true);
+    TWAVSample curve(1, sfFloat32, size + 1, false);
     if (curve.IsEmpty()) throw EOutOfMemory();
     const TValueMapping scale = MakeEQScale();
     // The stretched impulse plays at the host's rate: the curve is read where each frequency will end up.

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <complex>
+#include <numeric>
 
 #include "core/AllTools.h"
 #include "core/WinTools.h"
@@ -77,6 +79,18 @@ void TFFTFilter::PrepareImpulse() {
     NormFactor = size == 0 ? 1 : float(std::sqrt(ratio) / size);
 }
 
+// How many of the first Limit values hold, together, less than 32-bit rounding adds to the Limit values behind them.
+// Smooth curves have short responses: without their ends they are filtered several times faster.
+template <class TIterator>
+static int InaudibleStart(TIterator values, int limit) {
+    const auto square = [](double sum, float x) { return sum + double(x) * x; };
+    const double bound = std::accumulate(values, values + limit + 1, 0.0, square) * 0x1p-44;
+    double sum = 0;
+    for (int i = 0; i < limit; ++i)
+        if ((sum = square(sum, values[i])) > bound) return i;
+    return limit;
+}
+
 void TFFTFilter::SetEQCurve(TWAVSample& curve, bool smooth) {
     Reset();
     Impulse.FreeData(true);
@@ -99,9 +113,9 @@ void TFFTFilter::SetEQCurve(TWAVSample& curve, bool smooth) {
         if (k == 0 || k == half) {
             points[k ? size_t(size) - 1 : 0] = float(gain);
         } else {
-            const double phase = curve.Channels == 2 ? curve.GetSample(k, 1) : 0;
-            points[size_t(2 * k - 1)] = float(gain * std::cos(phase));
-            points[size_t(2 * k)] = float(gain * std::sin(phase));
+            const std::complex<double> value = curve.Channels == 2 ? std::polar(1.0, double(curve.GetSample(k, 1))) : 1;
+            points[size_t(2 * k - 1)] = float(gain * value.real());
+            points[size_t(2 * k)] = float(gain * value.imag());
         }
     }
     fft.Inverse(points.data(), points.data());
@@ -109,12 +123,16 @@ void TFFTFilter::SetEQCurve(TWAVSample& curve, bool smooth) {
     // The response is centred and faded to both sides.
     std::vector<float> window(size_t(size) + 2);
     MakeWindow(window.data(), size + 2, TWindowKind::Hann);
+    std::rotate(points.begin(), points.begin() + half, points.end());
+    ippsMul_32f_I(window.data() + 1, points.data(), size);
+    const int before = InaudibleStart(points.begin(), half), after = InaudibleStart(points.rbegin(), half - 1);
+
     Impulse.Reset(true);
     Impulse.SetFormat(1, sfFloat32);
     Impulse.SetSampleRate(Target->SampleRate, 0);
-    if (!Impulse.Allocate(size, false)) throw EOutOfMemory();
-    for (int i = 0; i < size; ++i) *Impulse.FloatPtr(i) = points[size_t((i + half) % size)] * window[size_t(i) + 1];
-    Latency = (size - 1) / 2;
+    if (!Impulse.Allocate(size - before - after, false)) throw EOutOfMemory();
+    std::copy(points.begin() + before, points.end() - after, Impulse.FloatPtr());
+    Latency = (size - 1) / 2 - after;
     AddTail = SilenceBefore = SilenceAfter = false;
 }
 
@@ -159,13 +177,24 @@ void TFFTFilter::PrepareTarget(int& first, int& last) {
     Target->ClampRange(first, last);
 }
 
+// The block size with the least work for Count frames, none smaller than 32768 more than the impulse.
+static int BlockOrder(int impulseLength, int64_t count) {
+    const auto work = [&](int order) {
+        const int64_t size = int64_t(1) << order, step = size - impulseLength + 1;
+        return (count + step - 1) / step * size * order;
+    };
+    const int order = CeilLog2(int64_t(impulseLength) + 32768);
+    return order < 22 && work(order + 1) < work(order) ? order + 1 : order;
+}
+
 // Overlap-save: of each block of the convolution, the first frames are wrapped around and thrown away.
 void TFFTFilter::Filter(int& first, int& last) {
     Wet.FreeData(true);
     if (Impulse.IsEmpty() || Target->IsEmpty()) return;
     PrepareTarget(first, last);
     ShowCaption(L"Filtering...");
-    const int length = Impulse.Length, order = CeilLog2(int64_t(length) + 32768);
+    const int64_t start = int64_t(first) - Latency, end = int64_t(last) - (AddTail ? std::min(Latency, 0) : Latency);
+    const int length = Impulse.Length, order = BlockOrder(length, end - start + 1);
     if (!FFT.Init(order, TFFTPrecision::Single, ippAlgHintAccurate, IPP_FFT_DIV_INV_BY_N)) throw EOutOfMemory();
     const int size = 1 << order, step = size - length + 1;
     const size_t channels = Target->Channels;
@@ -179,7 +208,6 @@ void TFFTFilter::Filter(int& first, int& last) {
     Impulse.ReadChannels({responseOf(0), responseOf(1)}, 0, size - 1);
     for (int c = 0; c < Impulse.Channels; ++c) FFT.Forward(responseOf(size_t(c)), responseOf(size_t(c)));
 
-    const int64_t start = int64_t(first) - Latency, end = int64_t(last) - std::min(Latency, 0);
     Wet.SetFormat(Target->Channels, sfFloat32);
     if (!Wet.Allocate((end - start + step) / step * step, false)) throw EOutOfMemory();
     float peak = 0;
