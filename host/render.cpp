@@ -83,7 +83,7 @@ std::vector<float> RenderAll(TPlugHost& host, const TWAVSample& input, int block
 
 void Run(const TOptions& options, const String& folder) {
     TWAVSample input;
-    if (LoadSampleFile(input, options.Input) != 0 || input.IsEmpty()) throw Exception(L"Can't read " + options.Input);
+    if (LoadSampleFile(input, options.Input) != 0 || input.IsEmpty()) throw Exception(L"Can't read " + ExtractFileName(options.Input));
     input.ConvertFormat(2, sfFloat32);
 
     TPlugHost host(folder + L"Halvorin_x64.dll", folder);
@@ -99,7 +99,7 @@ void Run(const TOptions& options, const String& folder) {
         check();
     }
     if (!options.Impulse.empty() && !host.LoadImpulse(options.Impulse))
-        throw Exception(L"Can't load the impulse " + options.Impulse);
+        throw Exception(L"Can't load the impulse " + ExtractFileName(options.Impulse));
     for (int i = 0; i < 4; ++i)
         if (options.IsParamSet[i]) host.SetParam(i, options.Params[i]);
     if (!options.SaveState.empty()) {
@@ -126,7 +126,7 @@ int main() {
         const TUnitsUser units({CoreUnits(), DspUnits(), SampleUnits()});
         Run(ParseOptions(), ExtractFilePath(ExpandFileName(ParamStr(0))));
     } catch (const std::exception& error) {
-        std::fprintf(stderr, "%s\n", error.what());
+        std::fprintf(stderr, "run: %s\n", error.what());
         return 1;
     }
 }

@@ -252,6 +252,24 @@ TEST(Plug, AStateComesBackAsItWasSaved) {
     EXPECT_EQ(other->SaveState(), embedded);
 }
 
+TEST(Plug, ProjectsOfTheFirstVersionOpen) {
+    const auto host = MakeHost();
+    TPlugState state = StateOf(*host);
+    state.Knobs = {0, 10, 20, -30, 400};
+    state.LatencyFrames = 77;
+    SetState(*host, state);
+    std::vector<uint8_t> old = host->SaveState();
+    const uint32_t version = 10;
+    std::memcpy(old.data(), &version, 4);
+    old.erase(old.end() - 24, old.end() - 20);  // it had neither the latency
+    old.resize(old.size() - 4);                 // nor the last knob
+    host->LoadState(old);
+    EXPECT_EQ(host->LastError, "");
+    const TPlugState loaded = StateOf(*host);
+    EXPECT_EQ(loaded.Knobs, (std::array<int32_t, 5>{0, 10, 20, -30, 1000}));
+    EXPECT_EQ(loaded.LatencyFrames, 0);
+}
+
 TEST(Plug, AProjectKeepsNamingAnImpulseThatIsMissingToday) {
     SaveFrames(Noise(1000, 5), L"missing_ir.wav");
     const auto host = MakeHost();
