@@ -12,7 +12,7 @@ static String ReadPathSetting(const String& name, uint32_t machineView) {
     for (HKEY root : {HKEY_CURRENT_USER, HKEY_LOCAL_MACHINE}) {
         TRegistry registry(root, root == HKEY_LOCAL_MACHINE ? KEY_READ | machineView : KEY_READ);
         if (!registry.OpenKey(L"Software\\Corvane\\Shared\\Paths", false)) continue;
-        const String value = registry.ReadString(name);
+        const String value = registry.ReadString(name).value_or(String());
         if (!value.empty()) return value;
     }
     return {};

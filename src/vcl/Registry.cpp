@@ -26,7 +26,7 @@ void TRegistry::CloseKey() {
     Key = nullptr;
 }
 
-String TRegistry::ReadString(const String& name) const {
+std::optional<String> TRegistry::ReadString(const String& name) const {
     // Someone may change the value between asking for its size and reading it: then ask again.
     for (DWORD size = 0, type;;) {
         if (RegQueryValueExW(Key, name.c_str(), nullptr, &type, nullptr, &size) != ERROR_SUCCESS) return {};
@@ -64,8 +64,7 @@ String TRegIniFile::PathOf(const String& section) const {
 String TRegIniFile::ReadString(const String& section, const String& name, const String& fallback) const {
     TRegistry registry(HKEY_CURRENT_USER, KEY_READ);
     if (!registry.OpenKey(PathOf(section), false)) return fallback;
-    const String value = registry.ReadString(name);
-    return value.empty() ? fallback : value;
+    return registry.ReadString(name).value_or(fallback);
 }
 
 int TRegIniFile::ReadInteger(const String& section, const String& name, int fallback) const {

@@ -1,5 +1,7 @@
 #pragma once
 // The Windows registry: single values, and settings kept by section and name.
+#include <optional>
+
 #include "vcl/Classes.h"
 
 struct HKEY__;  // Windows' own name behind HKEY
@@ -20,7 +22,7 @@ public:
     bool OpenKey(const String& path, bool canCreate);  // False when it isn't there or may not be opened
     void CloseKey();
 
-    String ReadString(const String& name) const;
+    std::optional<String> ReadString(const String& name) const;
     void WriteString(const String& name, const String& value);
 
 private:

@@ -91,6 +91,8 @@ TEST(Settings, AreTextsThatOtherProgramsRead) {
     EXPECT_TRUE(TQuickRegIniFile().ReadBool(path + L"\\Environment", L"Snap", false));
     EXPECT_EQ(RunCommand(L"cmd.exe /c reg.exe query \"HKCU\\" + path + L"\\Environment\" /v Zoom | find \"250\""), 0u);
     EXPECT_EQ(settings.ReadInteger(L"Environment", L"Missing", 7), 7);
+    settings.WriteString(L"Environment", L"Folder", {});
+    EXPECT_EQ(settings.ReadString(L"Environment", L"Folder", L"C:\\"), L"") << "a text that the user emptied";
 
     const DWORD number = 5;
     RegSetKeyValueW(HKEY_CURRENT_USER, path.c_str(), L"Number", REG_DWORD, &number, sizeof number);
