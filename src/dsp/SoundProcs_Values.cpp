@@ -26,7 +26,7 @@ void TValueMapping::Setup(double min, double max, double curve, int flags) {
 
 double TValueMapping::ToValue(double position) const {
     if (Linear) return Offset ? Min + position * (Max - Min) : position * Max;
-    if (position < Knee) return position * Min / Knee;
+    if (!Offset && position < Knee) return position * Min / Knee;
     return Min + std::expm1((position - Knee) * LogAmount / (1 - Knee)) * (Max - Min) / Amount;
 }
 
