@@ -1,19 +1,6 @@
 #include "dsp/DSP_Lookahead.h"
 
-#include <algorithm>
 #include <cmath>
-
-void TPeakLookahead::Reset() {
-    Window.Reset();
-}
-
-void TPeakLookahead::SetLength(int length) {
-    length = std::max(length, 1);
-    if (length == Length) return;
-    Window.SetLength(length);
-    Length = length;
-    Reset();
-}
 
 void TPeakLookahead::Process(const float* src, float* dst, int count) {
     for (int i = 0; i < count; ++i) dst[i] = Window.Next(std::abs(src[i]));
@@ -21,18 +8,6 @@ void TPeakLookahead::Process(const float* src, float* dst, int count) {
 
 void TPeakLookahead::ProcessStereo(const float* src, float* dst, int count) {
     for (int i = 0; i < count; ++i) dst[i] = Window.Next(std::max(std::abs(src[2 * i]), std::abs(src[2 * i + 1])));
-}
-
-void TRMSLookahead::Reset() {
-    Window.Reset();
-}
-
-void TRMSLookahead::SetLength(int length) {
-    length = std::max(length, 1);
-    if (length == Length) return;
-    Window.SetLength(length);
-    Length = length;
-    Reset();
 }
 
 void TRMSLookahead::Process(const float* src, float* dst, int count) {

@@ -3,6 +3,7 @@
 //
 // A signal may come in blocks of any size. The cost of a frame doesn't depend on the window's length. Process allocates
 // nothing; SetLength does.
+#include <algorithm>
 #include <cstddef>
 #include <vector>
 
@@ -56,26 +57,32 @@ struct TSumOf {
     double operator()(double a, double b) const { return a + b; }
 };
 
-class TPeakLookahead : public TBaseLookahead {
+template <class T, class Op>
+class TWindowLookahead : public TBaseLookahead {
 public:
-    void Reset() override;
-    void SetLength(int length) override;
-    void Process(const float* src, float* dst, int count) override;
-    void ProcessStereo(const float* src, float* dst, int count) override;
+    void Reset() override { Window.Reset(); }
+    void SetLength(int length) override {
+        length = std::max(length, 1);
+        if (length == Length) return;
+        Window.SetLength(length);
+        Length = length;
+        Reset();
+    }
 
-private:
-    TSlidingWindow<float, TLargerOf> Window;
+protected:
+    TSlidingWindow<T, Op> Window;
 };
 
-class TRMSLookahead : public TBaseLookahead {
+class TPeakLookahead : public TWindowLookahead<float, TLargerOf> {
 public:
-    void Reset() override;
-    void SetLength(int length) override;
+    void Process(const float* src, float* dst, int count) override;
+    void ProcessStereo(const float* src, float* dst, int count) override;
+};
+
+class TRMSLookahead : public TWindowLookahead<double, TSumOf> {
+public:
     void Process(const float* src, float* dst, int count) override;
     void ProcessStereo(const float* src, float* dst, int count) override;
 
     int ChannelsPerFrame = 2;  // by which the squares of a frame are divided, also those of a mono signal
-
-private:
-    TSlidingWindow<double, TSumOf> Window;
 };
