@@ -110,10 +110,6 @@ inline void ZeroMem(void* dest, size_t count) {
 class TGrowBuffer {
 public:
     void* Reserve(size_t bytes);
-    template <class T>
-    T* ReserveItems(size_t count) {
-        return static_cast<T*>(Reserve(count <= SIZE_MAX / sizeof(T) ? count * sizeof(T) : SIZE_MAX));
-    }
     void Clear();
     void* Data() const { return Bytes.get(); }
     size_t Size() const { return Allocated; }

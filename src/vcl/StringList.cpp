@@ -29,6 +29,11 @@ int TStringList::AddObject(String text, TObject* object) {
     return index;
 }
 
+void TStringList::PutText(int index, String text) {
+    if (Sorted) throw EStringListError(L"Operation not allowed on sorted list");
+    At(index).Text = std::move(text);
+}
+
 void TStringList::Insert(int index, String text, TObject* object) {
     if (Sorted) throw EStringListError(L"Operation not allowed on sorted list");
     if (index != Count()) At(index);

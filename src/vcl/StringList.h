@@ -21,7 +21,7 @@ public:
     int Count() const { return int(Items.size()); }
     const String& operator[](int index) const { return At(index).Text; }
     TObject* GetObject(int index) const { return At(index).Object; }
-    void PutText(int index, String text) { At(index).Text = std::move(text); }
+    void PutText(int index, String text);  // raises in a sorted list, as Insert does
     void PutObject(int index, TObject* object) { At(index).Object = object; }
 
     int Add(String text) { return AddObject(std::move(text), nullptr); }
@@ -31,7 +31,6 @@ public:
     void Clear() { Items.clear(); }
     int IndexOf(std::wstring_view text) const;  // -1 when it isn't there
 
-    bool IsSorted() const { return Sorted; }
     void SetSorted(bool sorted);  // keeps the list sorted from now on
     void Sort();
     // Compare gets two indexes and tells which of the texts goes first (below, above or 0). Equal ones keep their

@@ -23,7 +23,7 @@ static String SystemErrorText(uint32_t code) {
     return length > 0 ? String(text, length) : L"System error " + IntToStr(code);
 }
 
-EOSError::EOSError(uint32_t code) : Exception(SystemErrorText(code)), ErrorCode(code) {}
+EOSError::EOSError(uint32_t code) : Exception(SystemErrorText(code)) {}
 
 // ---- Encodings
 

@@ -31,7 +31,6 @@ public:
 class EOSError : public Exception {
 public:
     explicit EOSError(uint32_t code);
-    const uint32_t ErrorCode;
 };
 
 // ---- Conversion between encodings. Invalid input becomes U+FFFD, never an error.

@@ -67,6 +67,4 @@ TEST(GrowBuffer, ReusesItsMemoryUntilMoreIsNeeded) {
     buffer.Reserve(613);
     EXPECT_EQ(buffer.Size(), 1125u);
     EXPECT_THROW(buffer.Reserve(SIZE_MAX), std::bad_alloc);
-    EXPECT_THROW(buffer.ReserveItems<float>(SIZE_MAX / 2), std::bad_alloc);
-    EXPECT_NE(buffer.ReserveItems<float>(10), nullptr);
 }
