@@ -69,10 +69,6 @@ static WavpackStreamReader streamReader = {
         return Guarded([&] { return Stream(id).Write(data, size_t(count)); }, int32_t(-1));
     }};
 
-static int WriteBlock(void* id, void* data, int32_t count) {
-    return Guarded([&] { return Stream(id).WriteBuffer(data, size_t(count)), 1; }, 0);
-}
-
 // ---- TWavpackDecoder
 
 TWavpackDecoder::TWavpackDecoder(TStream& stream, int flags, int normOffset) {
@@ -119,8 +115,15 @@ void TWavpackDecoder::FreeWrapper() {
 
 // ---- TWavpackEncoder
 
-TWavpackEncoder::TWavpackEncoder(TStream& stream) {
-    Context = WAVPACK(OpenFileOutput)(WriteBlock, &stream, nullptr);
+int TWavpackEncoder::WriteBlock(void* encoder, void* data, int32_t count) {
+    auto& self = *static_cast<TWavpackEncoder*>(encoder);
+    const int written = Guarded([&] { return self.Output.WriteBuffer(data, size_t(count)), 1; }, 0);
+    if (!written) self.WriteFailed = true;
+    return written;
+}
+
+TWavpackEncoder::TWavpackEncoder(TStream& stream) : Output(stream) {
+    Context = WAVPACK(OpenFileOutput)(WriteBlock, this, nullptr);
     if (!Context) throw EWavpackException(L"Unable to allocate enought memory for WavPack context!");
 }
 
@@ -129,7 +132,7 @@ TWavpackEncoder::~TWavpackEncoder() {
 }
 
 void TWavpackEncoder::Check(int succeeded) const {
-    if (!succeeded) throw EWavpackException(AnsiToString(WAVPACK(GetErrorMessage)(Context)));
+    if (!succeeded || WriteFailed) throw EWavpackException(AnsiToString(WAVPACK(GetErrorMessage)(Context)));
 }
 
 void TWavpackEncoder::Init(uint32_t totalFrames) {

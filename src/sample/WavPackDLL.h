@@ -52,6 +52,10 @@ public:
     WavpackConfig Config = {};
 
 private:
+    static int WriteBlock(void* encoder, void* data, int32_t count);
     void Check(int succeeded) const;
+
+    TStream& Output;
+    bool WriteFailed = false;  // the library doesn't tell when it happens to a block without audio
     WavpackContext* Context;
 };

@@ -206,13 +206,23 @@ TEST(SampleFiles, AFailedSaveIsReportedAndLeavesTheOldFile) {
     TStringList left;
     const String temporary[] = {L".TMP"};
     EXPECT_FALSE(FindFiles(L".\\", temporary, left, 0));
+}
 
+TEST(SampleFiles, AFullDiskIsReportedBehindTheAudioToo) {
+    TWAVSample sample(1, sfInt16, 1000, true);
+    sample.AddRegion("kept", 10, 99);
     struct TFullDisk : TMemoryStream {
+        int64_t Room = INT64_MAX;
         size_t Write(const void* buffer, size_t count) override {
-            return GetSize() > 5000 ? 0 : TMemoryStream::Write(buffer, count);
+            return GetPosition() + int64_t(count) > Room ? 0 : TMemoryStream::Write(buffer, count);
         }
-    } disk;
-    EXPECT_THROW(sample.SaveWavPackStream(disk, 0), Exception);
+    } whole;
+    sample.SaveWavPackStream(whole, 0);
+    for (int64_t room = 0; room < whole.GetSize(); room += 7) {
+        TFullDisk disk;
+        disk.Room = room;
+        EXPECT_THROW(sample.SaveWavPackStream(disk, 0), Exception) << room;
+    }
 }
 
 TEST(SampleFiles, MonoMP3BecomesStereoWhereOnlyThatIsAllowed) {
