@@ -2,12 +2,22 @@
 // What the WAV reader and writer share.
 #include <array>
 #include <cstdint>
+#include <cstring>
+#include <span>
 
 // The four characters of a chunk's name as the number that lies in the file.
 constexpr uint32_t ChunkId(const char (&text)[5]) {
     uint32_t id = 0;
     for (int i = 3; i >= 0; --i) id = id << 8 | uint8_t(text[i]);
     return id;
+}
+
+// A number as it lies in an image, at any offset.
+template <class T>
+T At(std::span<const uint8_t> bytes, size_t offset) {
+    T value;
+    std::memcpy(&value, &bytes[offset], sizeof value);
+    return value;
 }
 
 // The purposes of regions, indexed by TRegionKind.

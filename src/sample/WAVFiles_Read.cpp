@@ -10,20 +10,14 @@
 #include "sample/WAVFiles.h"
 #include "vcl/Clipbrd.h"
 
-static uint32_t UInt32At(std::span<const uint8_t> bytes, size_t offset) {
-    uint32_t value;
-    std::memcpy(&value, &bytes[offset], sizeof value);
-    return value;
-}
-
 // ---- The parser
 
 int TParseWAV::Parse(TBytes image) {
     if (!image.data()) return wrNoImage;
     Image = image;
     int result = wrNoWAV;
-    if (image.size() >= 16 && UInt32At(image, 0) == ChunkId("RIFF") && UInt32At(image, 8) == ChunkId("WAVE")) {
-        size_t end = UInt32At(image, 4) + 8;  // wraps around for files that were never finished
+    if (image.size() >= 16 && At<uint32_t>(image, 0) == ChunkId("RIFF") && At<uint32_t>(image, 8) == ChunkId("WAVE")) {
+        size_t end = At<uint32_t>(image, 4) + 8;  // wraps around for files that were never finished
         if (end == 0 || end > image.size()) end = image.size();
         Walk(12, end, 0);
         result = DataFound || DataPreloaded ? DataResult : wrNoWAV;
@@ -36,8 +30,8 @@ int TParseWAV::Parse(TBytes image) {
 void TParseWAV::Walk(size_t pos, size_t end, int depth) {
     constexpr int MaxDepth = 8;
     while (pos + 8 <= end && DataResult == wrOk) {
-        const uint32_t id = UInt32At(Image, pos);
-        const int32_t givenSize = int32_t(UInt32At(Image, pos + 4));
+        const uint32_t id = At<uint32_t>(Image, pos);
+        const int32_t givenSize = int32_t(At<uint32_t>(Image, pos + 4));
         pos += 8;
         if (givenSize < 0) return;
         size_t size = std::min(size_t(givenSize), end - pos);
@@ -46,7 +40,7 @@ void TParseWAV::Walk(size_t pos, size_t end, int depth) {
         } else {
             ReadChunk(id, Image.subspan(pos, size));
             if (id == ChunkId("LIST") && size >= 4 && depth < MaxDepth) {
-                const uint32_t outer = std::exchange(ListType, UInt32At(Image, pos));
+                const uint32_t outer = std::exchange(ListType, At<uint32_t>(Image, pos));
                 Walk(pos + 4, pos + size, depth + 1);
                 ListType = outer;
             }

@@ -9,13 +9,6 @@
 #include "sample/WAVCodecs.h"
 #include "sample/WAVFiles.h"
 
-template <class T>
-static T At(std::span<const uint8_t> chunk, size_t offset) {
-    T value;
-    std::memcpy(&value, &chunk[offset], sizeof value);
-    return value;
-}
-
 static std::string TextOf(std::span<const uint8_t> bytes) {
     return {bytes.begin(), std::find(bytes.begin(), bytes.end(), 0)};
 }

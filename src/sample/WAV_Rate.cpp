@@ -43,18 +43,22 @@ void TWAVSample::Resample(double ratio, int quality, TAudioRenderer* outputRende
     if (newLength > MaxSampleBytes / frameSize || !frames.Resize(size_t(newLength * frameSize))) throw EOutOfMemory();
 
     TResampler resampler(outputRenderer);
+    std::optional<TWAVSample> filtered;  // a copy: this sample stays as it is if memory runs out later
     if (quality == 10 && ratio < 1) {
-        LowPassBeforeReduction(*this, ratio);
+        filtered.emplace(*this, true);
+        if (filtered->IsEmpty()) throw EOutOfMemory();
+        LowPassBeforeReduction(*filtered, ratio);
         resampler.SetLowPass(false);
     }
+    const TWAVSample& source = filtered ? *filtered : *this;
     resampler.SetQuality(ResampleQualityTaps[std::clamp(quality, 1, 10) - 1]);
     const bool loop = LoopEnabled && HasLoop() && Loop.SampleStart < Length && Loop.SampleEnd == Length - 1;
-    resampler.SetSource(*this, loop);
+    resampler.SetSource(source, loop);
     resampler.SetSpeed(1 / ratio);
     resampler.PlayPastEnd = true;
     std::optional<TSteadyResampler> steady;
     if (resampler.KernelLength() >= TSteadyResampler::MinKernelLength)
-        steady.emplace(*this, loop, resampler.GetKernel(), 1 / ratio);
+        steady.emplace(source, loop, resampler.GetKernel(), 1 / ratio);
     constexpr int Block = 1024;
     for (int done = 0; done < newLength;) {
         const int count = int(std::min<int64_t>(Block, newLength - done));

@@ -23,13 +23,6 @@ static std::span<const uint8_t> BytesOf(const TMemoryStream& stream) {
     return {stream.Memory(), size_t(const_cast<TMemoryStream&>(stream).GetSize())};
 }
 
-template <class T>
-static T At(std::span<const uint8_t> bytes, size_t offset) {
-    T value;
-    std::memcpy(&value, &bytes[offset], sizeof value);
-    return value;
-}
-
 // "fmt 16, data 4000, ..." for the chunks of an image.
 static std::string Layout(std::span<const uint8_t> image, size_t pos = 12) {
     std::string text;
