@@ -83,7 +83,8 @@ std::vector<float> RenderAll(TPlugHost& host, const TWAVSample& input, int block
 
 void Run(const TOptions& options, const String& folder) {
     TWAVSample input;
-    if (LoadSampleFile(input, options.Input) != 0 || input.IsEmpty()) throw Exception(L"Can't read " + ExtractFileName(options.Input));
+    if (LoadSampleFile(input, options.Input) != 0 || input.IsEmpty())
+        throw Exception(L"Can't read " + ExtractFileName(options.Input));
     input.ConvertFormat(2, sfFloat32);
 
     TPlugHost host(folder + L"Halvorin_x64.dll", folder);

@@ -339,6 +339,22 @@ TEST(Plug, AClickSentWhileRecordingYieldsTheRoom) {
         EXPECT_NEAR(recorded.GetSample(i, 1), room[2 * size_t(i) + 1] * scale, 1e-4);
 }
 
+TEST(Plug, ThePreviewPlaysTheImpulseAndStartsOver) {
+    const TFrames impulse = Noise(5000, 11);
+    SaveFrames(impulse, L"preview_ir.wav");
+    const auto host = MakeHost();
+    ASSERT_TRUE(host->LoadImpulse(ExpandFileName(L"preview_ir.wav")));
+    for (int turn = 0; turn < 2; ++turn) {
+        host->Plug().HandleHostMessage(23, 10, 1);
+        TFrames output(2 * 8000);
+        for (size_t i = 0; i < output.size(); i += 500) host->Render(&output[i], &output[i], 250);
+        TFrames expected = impulse;
+        expected.resize(output.size());
+        EXPECT_LT(Difference(output, {expected.begin(), expected.end()}), 1e-5) << turn;
+        TPlugHost::PumpMessages();
+    }
+}
+
 static int CountThreads() {
     const HANDLE snapshot = CreateToolhelp32Snapshot(TH32CS_SNAPTHREAD, 0);
     THREADENTRY32 entry{};
