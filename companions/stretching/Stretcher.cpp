@@ -2,9 +2,11 @@
 
 #include <cmath>
 
+// Long frames tell the low notes of a chord apart, short ones suit fast drums, and a single voice, which sounds natural
+// as long as its harmonics move together.
 static int FrameOrder(TEngineMode mode, double sampleRate) {
     const bool oneVoice = mode == TEngineMode::V3Mono || mode == TEngineMode::Mono || mode == TEngineMode::Speech;
-    return OrderForMs(oneVoice ? 40 : 80, sampleRate);
+    return OrderForMs(oneVoice ? 40 : mode == TEngineMode::Transient ? 80 : 160, sampleRate);
 }
 
 TStretcher::TStretcher(int blockSize, int channels, double sampleRate, TEngineMode mode)

@@ -4,7 +4,7 @@
 // The phase vocoder stretches the input, without its attacks, by stretch * pitch; the attacks are put back in where
 // they belong; reading the result at the speed Pitch gives the output. What sounds with an attack isn't all cut out
 // with it, so near attacks the vocoder reads the input at its own speed. In between it catches up.
-#include <deque>
+#include <array>
 
 #include "stretching/AttackSplitter.h"
 #include "stretching/PhaseVocoder.h"
