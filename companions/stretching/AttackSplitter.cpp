@@ -136,6 +136,7 @@ void TAttackSplitter::FindAttacks() {
         if (after < 0.25f * *std::max_element(hits + past, std::end(hits))) continue;
 
         const int64_t moment = FindRise(NextCell);
+        if (moment < FadeIn) continue;  // a short sound must not vanish from the rest as a whole
         if (OpenAttack >= 0) {
             if (moment < OpenAttack + past * Cell) continue;
             CutOut(OpenAttack, moment);

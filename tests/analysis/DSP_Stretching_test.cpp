@@ -104,8 +104,8 @@ TEST(TimeStretcher, OutputHasTheLengthAskedFor) {
     EXPECT_EQ(ClampStretchFactors(time, pitch), 1);
     EXPECT_EQ(time, 10);
     const std::vector<float> output = Stretch(input, 20, 1);
-    EXPECT_NEAR(output[15000], 0.5f, 0.05);
-    EXPECT_TRUE(std::all_of(output.begin() + 31000, output.end(), [](float x) { return std::abs(x) < 1e-3f; }));
+    for (int i = 0; i < 29000; i += 1000) EXPECT_GT(output[i], 0.1f);  // though it is shorter than the engine's frames
+    EXPECT_TRUE(std::all_of(output.begin() + 34000, output.end(), [](float x) { return std::abs(x) < 1e-3f; }));
     for (const size_t length : {size_t(0), size_t(1), size_t(100)})
         for (const float x : Stretch(std::vector<float>(length, 0.5f), 3, 1)) ASSERT_TRUE(std::isfinite(x));
 }
