@@ -90,7 +90,7 @@ private:
     std::string ReferenceReplyText;  // stays alive for the host
 
     // ---- Sound
-    TCriticalSection EngineLock;  // lock B
+    TCriticalSection EngineLock;
     std::unique_ptr<TConvolver> Engine;
     int HeadOffset = 0;
     std::atomic<int> BypassLength = 0;

@@ -67,7 +67,7 @@ private:
 protected:
     TAudioRenderer AudioRenderer;
     String HostFolder;          // holds "Data", ends with a separator
-    TCriticalSection EditLock;  // lock A: the edited sample, its envelopes and the preview player
+    TCriticalSection EditLock;  // the edited sample, its envelopes and the preview player
 
 private:
     int32_t EventValue = 0;
