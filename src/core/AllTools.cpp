@@ -9,8 +9,8 @@
 
 // ---- Progress
 
-// A thread_local object with a destructor would keep the DLL loaded until its thread ends, and that is the host's. A slot
-// of the system's gives the records of all threads back when it goes.
+// A thread_local object with a destructor would keep the DLL loaded until its thread ends, and that is the host's. A
+// slot of the system's gives the records of all threads back when it goes.
 static DWORD progressSlot = FLS_OUT_OF_INDEXES;
 
 void StartAllTools() {

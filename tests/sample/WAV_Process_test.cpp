@@ -161,7 +161,8 @@ TEST(Process, NothingAliasesIntoALowerRate) {
 
 static void Fill(TWAVSample& sample, int seed) {
     for (int i = 0; i < sample.Length; ++i)
-        for (int c = 0; c < sample.Channels; ++c) sample.SetSample(i, c, float(std::sin(double(i) * (i + seed) * 0.37 + c)));
+        for (int c = 0; c < sample.Channels; ++c)
+            sample.SetSample(i, c, float(std::sin(double(i) * (i + seed) * 0.37 + c)));
 }
 
 TEST(FFTFilter, EqualsDirectConvolution) {
