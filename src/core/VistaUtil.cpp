@@ -1,37 +1,34 @@
 #include "core/VistaUtil.h"
 
+#include "core/SharedLibrary.h"
+
 TWinApiEntries WinApiEntries = {};
 
 static HMODULE loaded[3] = {};
 
-template <class Function>
-static void Bind(Function& entry, HMODULE library, const char* name) {
-    entry = library ? reinterpret_cast<Function>(reinterpret_cast<void*>(GetProcAddress(library, name))) : nullptr;
-}
-
 void StartVistaUtil() {
     TWinApiEntries& api = WinApiEntries;
     const HMODULE dwmapi = loaded[0] = LoadLibraryW(L"dwmapi");
-    Bind(api.DwmEnableBlurBehindWindow, dwmapi, "DwmEnableBlurBehindWindow");
-    Bind(api.DwmIsCompositionEnabled, dwmapi, "DwmIsCompositionEnabled");
-    Bind(api.DwmGetCompositionTimingInfo, dwmapi, "DwmGetCompositionTimingInfo");
+    BindFunction(dwmapi, api.DwmEnableBlurBehindWindow, "DwmEnableBlurBehindWindow");
+    BindFunction(dwmapi, api.DwmIsCompositionEnabled, "DwmIsCompositionEnabled");
+    BindFunction(dwmapi, api.DwmGetCompositionTimingInfo, "DwmGetCompositionTimingInfo");
 
     const HMODULE user32 = GetModuleHandleW(L"user32");
-    Bind(api.IsProcessDPIAware, user32, "IsProcessDPIAware");
-    Bind(api.LogicalToPhysicalPoint, user32, "LogicalToPhysicalPoint");
-    Bind(api.PhysicalToLogicalPoint, user32, "PhysicalToLogicalPoint");
-    Bind(api.GetPhysicalCursorPos, user32, "GetPhysicalCursorPos");
-    Bind(api.SetPhysicalCursorPos, user32, "SetPhysicalCursorPos");
-    Bind(api.UpdateLayeredWindowIndirect, user32, "UpdateLayeredWindowIndirect");
-    Bind(api.UpdateLayeredWindow, user32, "UpdateLayeredWindow");
+    BindFunction(user32, api.IsProcessDPIAware, "IsProcessDPIAware");
+    BindFunction(user32, api.LogicalToPhysicalPoint, "LogicalToPhysicalPoint");
+    BindFunction(user32, api.PhysicalToLogicalPoint, "PhysicalToLogicalPoint");
+    BindFunction(user32, api.GetPhysicalCursorPos, "GetPhysicalCursorPos");
+    BindFunction(user32, api.SetPhysicalCursorPos, "SetPhysicalCursorPos");
+    BindFunction(user32, api.UpdateLayeredWindowIndirect, "UpdateLayeredWindowIndirect");
+    BindFunction(user32, api.UpdateLayeredWindow, "UpdateLayeredWindow");
 
     const HMODULE avrt = loaded[1] = LoadLibraryW(L"avrt");
-    Bind(api.AvSetMmThreadCharacteristicsA, avrt, "AvSetMmThreadCharacteristicsA");
-    Bind(api.AvSetMmThreadPriority, avrt, "AvSetMmThreadPriority");
-    Bind(api.AvRevertMmThreadCharacteristics, avrt, "AvRevertMmThreadCharacteristics");
+    BindFunction(avrt, api.AvSetMmThreadCharacteristicsA, "AvSetMmThreadCharacteristicsA");
+    BindFunction(avrt, api.AvSetMmThreadPriority, "AvSetMmThreadPriority");
+    BindFunction(avrt, api.AvRevertMmThreadCharacteristics, "AvRevertMmThreadCharacteristics");
 
     const HMODULE shcore = loaded[2] = LoadLibraryW(L"SHCore.dll");
-    Bind(api.GetDpiForMonitor, shcore, "GetDpiForMonitor");
+    BindFunction(shcore, api.GetDpiForMonitor, "GetDpiForMonitor");
 }
 
 void StopVistaUtil() {

@@ -1,10 +1,8 @@
 #include "dsp/ElastiqueAPI.h"
 
-#include <windows.h>
-
 #include <mutex>
 
-#include "core/CvLibrary.h"
+#include "core/SharedLibrary.h"
 #include "glintory/StretchLoader.h"
 
 namespace {
@@ -15,15 +13,11 @@ struct TLibrary {
     decltype(&ElProV3_CreateInstance) CreateProV3 = nullptr, CreateProV3Direct = nullptr;
     decltype(&ElResampleSource_CreateInstance) CreateResampleSource = nullptr;
 
-    template <class Function>
-    bool Bind(Function& function, const char* name) {
-        function = reinterpret_cast<Function>(reinterpret_cast<void*>(GetProcAddress(Module, name)));
-        return function;
-    }
     bool BindAll() {
-        return Bind(CreatePro, "ElPro_CreateInstance") && Bind(CreateProDirect, "ElProDirect_CreateInstance") &&
-               Bind(CreateProV3, "ElProV3_CreateInstance") && Bind(CreateProV3Direct, "ElProV3Direct_CreateInstance") &&
-               Bind(CreateResampleSource, "ElResampleSource_CreateInstance");
+        const auto bind = [this](auto& function, const char* name) { return BindFunction(Module, function, name); };
+        return bind(CreatePro, "ElPro_CreateInstance") && bind(CreateProDirect, "ElProDirect_CreateInstance") &&
+               bind(CreateProV3, "ElProV3_CreateInstance") && bind(CreateProV3Direct, "ElProV3Direct_CreateInstance") &&
+               bind(CreateResampleSource, "ElResampleSource_CreateInstance");
     }
 };
 }  // namespace
@@ -37,9 +31,10 @@ HMODULE LoadElastiqueLibrary() {
     static HMODULE shared = nullptr;
     if (!shared) shared = LoadSharedLibrary(L"Glintory.dll", true);
     if (!shared) return nullptr;
-    const auto load = reinterpret_cast<decltype(&LoadSharedElastiqueDll)>(
-        reinterpret_cast<void*>(GetProcAddress(shared, "LoadSharedElastiqueDll")));
-    if (load && load(Library.Module, Library.Settings) && !Library.BindAll()) Library.Module = nullptr;
+    decltype(&LoadSharedElastiqueDll) load;
+    if (BindFunction(shared, load, "LoadSharedElastiqueDll") && load(Library.Module, Library.Settings) &&
+        !Library.BindAll())
+        Library.Module = nullptr;
     return Library.Module;
 }
 

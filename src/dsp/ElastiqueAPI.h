@@ -2,8 +2,8 @@
 // Access to the time-stretching library, which the shared font and runtime library loads for us.
 //
 // The library is bound at first use and stays bound. The functions that make objects give null when it is missing or
-// refuses: do without then. Any thread may call them. What the objects do stands in stretching/Stretching.h; reset the
-// floating-point state after using them (ResetFPUState, ResetSSEState).
+// refuses: do without then. Any thread may call them. What the objects do stands in stretching/Stretching.h; a
+// TOutsideCall (core/SysTools.h) belongs around their use.
 #include <memory>
 
 #include "stretching/Stretching.h"

@@ -251,6 +251,7 @@ int TResampler::RenderMapped(float* dest, int count, bool toStereo) {
         if (PlayPastEnd) std::memset(dest, 0, size_t(count) * size_t(toStereo ? 2 : channels) * sizeof(float));
         return 0;
     }
+    const TOutsideCall call;
     if (Position != LibraryPosition) LibrarySource->SetReadPosition(Position);
     float planes[2][BlockFrames];
     float* const out[] = {planes[0], planes[1]};
@@ -261,8 +262,6 @@ int TResampler::RenderMapped(float* dest, int count, bool toStereo) {
             for (int i = 0; i < frames; ++i) dest[int64_t(done + i) * channels + c] = planes[c][i];
         done += frames;
     }
-    ResetFPUState();
-    ResetSSEState();
     if (toStereo && channels == 1 && count > 0) MonoToStereoInPlace(dest, count);
     return count;
 }

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "sample/SharedLibrary.h"
+#include "core/SharedLibrary.h"
 
 static TSharedLibrary library;
 static TREXFunctions functions;

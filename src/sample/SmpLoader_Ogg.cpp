@@ -3,8 +3,9 @@
 #include <algorithm>
 
 #include "core/AllTools.h"
+#include "core/SharedLibrary.h"
+#include "core/SysTools.h"
 #include "pellwick/Pellwick.h"
-#include "sample/SharedLibrary.h"
 
 static TSharedLibrary library;
 static struct {

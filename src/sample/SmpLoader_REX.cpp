@@ -2,10 +2,11 @@
 
 #include <algorithm>
 
+#include "core/SharedLibrary.h"
+#include "core/SysTools.h"
 #include "core/WinTools.h"
 #include "sample/ByteReader.h"
 #include "sample/Rex.h"
-#include "sample/SharedLibrary.h"
 
 namespace {
 

@@ -6,7 +6,8 @@
 #include <cstring>
 
 #include "core/AllTools.h"
-#include "sample/SharedLibrary.h"
+#include "core/SharedLibrary.h"
+#include "core/SysTools.h"
 #include "sample/WAVFiles.h"
 #include "sample/WavPackDLL.h"
 

@@ -4,9 +4,10 @@
 #include <chrono>
 
 #include "core/AllTools.h"
+#include "core/SharedLibrary.h"
+#include "core/SysTools.h"
 #include "lameenc/LAMEEnc.h"
 #include "sample/ID3v2_Ext.h"
-#include "sample/SharedLibrary.h"
 #include "sample/WAV.h"
 
 static TSharedLibrary library;

@@ -11,8 +11,9 @@
 #include <cmath>
 
 #include "core/AllTools.h"
+#include "core/SharedLibrary.h"
+#include "core/SysTools.h"
 #include "dsp/SoundProcs.h"
-#include "sample/SharedLibrary.h"
 
 // ---- Plain formats
 

@@ -1,6 +1,6 @@
 #include "sample/WavPackDLL.h"
 
-#include "sample/SharedLibrary.h"
+#include "core/SharedLibrary.h"
 
 // clang-format off
 #define WAVPACK_FUNCTIONS(X) \

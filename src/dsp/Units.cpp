@@ -1,5 +1,0 @@
-#include "dsp/Units.h"
-
-TUnitTable DspUnits() {
-    return {};
-}
