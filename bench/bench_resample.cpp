@@ -13,7 +13,6 @@
 
 #include "core/Units.h"
 #include "dsp/SoundProcs.h"
-#include "dsp/Units.h"
 #include "sample/DSP_Resample.h"
 #include "sample/DSP_ResampleSteady.h"
 
@@ -88,7 +87,7 @@ static void Measure(const char* name, const TConvert& convert, double from, doub
 }
 
 int main() {
-    const TUnitsUser units({CoreUnits(), DspUnits()});
+    const TUnitsUser units({CoreUnits()});
     for (const auto& [from, to] : {std::pair{44100.0, 48000.0}, {48000.0, 44100.0}, {44100.0, 54321.0}}) {
         std::printf("%g to %g Hz              time         tone          rest\n", from, to);
         Measure("soxr HQ", ConvertWithSoxr, from, to);

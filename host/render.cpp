@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "core/Units.h"
-#include "dsp/Units.h"
 #include "sample/SmpLoader.h"
 #include "sample/Units.h"
 #include "support/PlugHost.h"
@@ -124,7 +123,7 @@ void Run(const TOptions& options, const String& folder) {
 
 int main() {
     try {
-        const TUnitsUser units({CoreUnits(), DspUnits(), SampleUnits()});
+        const TUnitsUser units({CoreUnits(), SampleUnits()});
         Run(ParseOptions(), ExtractFilePath(ExpandFileName(ParamStr(0))));
     } catch (const std::exception& error) {
         std::fprintf(stderr, "run: %s\n", error.what());

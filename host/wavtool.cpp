@@ -3,7 +3,6 @@
 #include <cstdio>
 
 #include "core/Units.h"
-#include "dsp/Units.h"
 #include "sample/SmpLoader.h"
 #include "sample/Units.h"
 
@@ -86,7 +85,7 @@ int main() {
         return 2;
     }
     try {
-        const TUnitsUser units({CoreUnits(), DspUnits(), SampleUnits()});
+        const TUnitsUser units({CoreUnits(), SampleUnits()});
         Run();
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());

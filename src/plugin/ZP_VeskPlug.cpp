@@ -8,7 +8,6 @@
 #include "core/AllTools.h"
 #include "core/DSP_IPP.h"
 #include "dsp/SoundProcs_Texts.h"
-#include "dsp/Units.h"
 #include "plugin/Units.h"
 #include "sample/Units.h"
 
@@ -31,7 +30,7 @@ void TVeskZumblyPlug::ShowProgress(TObject*, int position, int total) {
 }
 
 TVeskZumblyPlug::TVeskZumblyPlug(int64_t tag, TZumblyPlugHost* host)
-    : Units{CoreUnits(), DspUnits(), SampleUnits(), PluginUnits()} {
+    : Units{CoreUnits(), SampleUnits(), PluginUnits()} {
     if (!GetIppLibraryHandle()) throw Exception(L"Its signal library, Kelvara_x64.dll, is missing.");
     HostTag = tag;
     PlugHost = host;

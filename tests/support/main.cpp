@@ -6,7 +6,6 @@
 #include <cstdio>
 
 #include "core/Units.h"
-#include "dsp/Units.h"
 
 static LONG WINAPI ReportCrash(EXCEPTION_POINTERS* info) {
     const EXCEPTION_RECORD& record = *info->ExceptionRecord;
@@ -21,6 +20,6 @@ int main(int argc, char** argv) {
     SetUnhandledExceptionFilter(ReportCrash);
     SetErrorMode(SEM_FAILCRITICALERRORS | SEM_NOGPFAULTERRORBOX);
     testing::InitGoogleTest(&argc, argv);
-    const TUnitsUser units({CoreUnits(), DspUnits()});
+    const TUnitsUser units({CoreUnits()});
     return RUN_ALL_TESTS();
 }
