@@ -149,7 +149,7 @@ static void TimeBlocks(TPlugHost& host, bool replace) {
             continue;
         }
         ++impulses;
-        host.Plug().HandleHostMessage(4, 0, impulses % 2 ? 48000 : Rate);
+        host.SetSampleRate(impulses % 2 ? 48000 : Rate);
         host.WaitForImpulse();
     }
     audio.join();

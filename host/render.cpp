@@ -110,7 +110,7 @@ void Run(const TOptions& options, const String& folder) {
         file.Commit();
     }
     host.WaitForImpulse();
-    host.Plug().HandleHostMessage(2, 0, 0);  // starts at the set levels
+    host.Plug().HandleHostMessage(hmReset, 0, 0);  // starts at the set levels
 
     const std::vector<float> rendered = RenderAll(host, input, options.Block);
     TWAVSample output(2, sfFloat32, int(rendered.size() / 2), false);

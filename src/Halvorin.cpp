@@ -5,7 +5,7 @@
 
 static void Report(TZumblyPlugHost& host, int64_t tag, const String& text) {
     const std::string message = StringToUtf8(L"Error|Halvorin can't start. " + text);
-    host.HandlePlugMessage(tag, 19, reinterpret_cast<intptr_t>(message.c_str()), MB_ICONERROR);
+    host.HandlePlugMessage(tag, pmShowMessage, reinterpret_cast<intptr_t>(message.c_str()), MB_ICONERROR);
 }
 
 // Null when no instance can be made; the host has been told why.

@@ -25,7 +25,7 @@ TPlugHost::~TPlugHost() {
 
 bool TPlugHost::LoadImpulse(const String& fileName) {
     LastError.clear();
-    Plug().HandleHostMessage(18, 0, reinterpret_cast<intptr_t>(StringToUtf8(fileName).c_str()));
+    Plug().HandleHostMessage(hmLoadFile, 0, reinterpret_cast<intptr_t>(StringToUtf8(fileName).c_str()));
     return LastError.empty();
 }
 
@@ -68,21 +68,21 @@ intptr_t TPlugHost::HandlePlugMessage(int64_t, int32_t id, intptr_t index, intpt
         return address ? std::string(reinterpret_cast<const char*>(address)) : std::string();
     };
     std::string text;
-    if (id == 14 || id == 22 || id == 28) text = textAt(value);
-    if (id == 19) text = LastError = textAt(index);
+    if (id == pmFileToOpen || id == pmShowProgress || id == pmFileToStore) text = textAt(value);
+    if (id == pmShowMessage) text = LastError = textAt(index);
     Messages.push_back({id, index, value, text});
     const auto answer = [&](std::string reply) {
         Answer = std::move(reply);
         return reinterpret_cast<intptr_t>(Answer.c_str());
     };
     switch (id) {
-        case 14:
+        case pmFileToOpen:
             return answer(PathFromProject ? PathFromProject(text) : text);
-        case 28:
+        case pmFileToStore:
             return answer(PathToProject ? PathToProject(text) : text);
-        case 29:
+        case pmFolder:
             return answer(Folder);
-        case 61:
+        case pmProjectText:
             return answer("Project");
         default:
             return 0;

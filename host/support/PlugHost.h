@@ -26,7 +26,7 @@ public:
     ~TPlugHost();
 
     TZumblyPlug& Plug() { return *Instance; }
-    void SetSampleRate(int rate) { Plug().HandleHostMessage(4, 0, rate); }
+    void SetSampleRate(int rate) { Plug().HandleHostMessage(hmSampleRate, 0, rate); }
     void SetParam(int index, int value) { Plug().HandleParam(index, value, pfSet | pfShowOnKnob); }
     bool LoadImpulse(const String& fileName);
     void Render(const float* source, float* dest, int frames);

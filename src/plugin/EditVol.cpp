@@ -60,7 +60,7 @@ void TEditVol::ApplyToSample(TWAVSample& sample) const {
     TEditVolStates states;
     SetPoints(states);
     if (!sample.EnsureInMemory()) return;
-    sample.ConvertFormat(Maps[0]->IsDefault() ? sample.Channels : 2, 1, false, false);
+    sample.ConvertFormat(Maps[0]->IsDefault() ? sample.Channels : 2, sfFloat32);
     const double step = Maps[0]->FixedLength / sample.Length;
     for (int i = 0; i < sample.Length; ++i) {
         const TStereoMatrix gains = Advance(states, step);

@@ -9,21 +9,6 @@
 #include "plugin/TestPlug.h"
 #include "sample/SmpLoader.h"
 
-const TKnobRange& KnobRange(TKnob knob) {
-    static constexpr TKnobRange ranges[NumKnobs] = {
-        {0, 1000, 1000, "^b^aDry level"},
-        {0, 1000, 500, "^b^aWet level"},
-        {-1000, 1000, 0, "^b^aInput stereo separation"},
-        {-1000, 1000, 0, "^b^aWet stereo separation"},
-        {0, 1000, 0, ""},
-        {0, 1000, 0, ""},
-        {-1000, 1000, 0, ""},
-        {0, 1000, 1000, ""},
-        {0, 1, 0, ""},
-    };
-    return ranges[int(knob)];
-}
-
 namespace {
 constexpr UINT wmRecorded = WM_USER + 333, wmPreviewEnded = WM_USER + 335;
 
@@ -156,7 +141,7 @@ void THeadlessWindow::SetDown(TButton button, bool down, bool notify) {
 
 // The commands on the view and on menus have nothing to act on here.
 void THeadlessWindow::EditorCommand(int command, int value) {
-    if (command == 20 && value > 0) Undo();
+    if (command == hcUndo && value > 0) Undo();
 }
 
 // Undo twice is redo.

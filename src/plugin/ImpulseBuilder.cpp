@@ -11,9 +11,6 @@
 #include "dsp/SoundProcs.h"
 #include "sample/DSP_FFTFilter.h"
 
-// Frames below this level are silence.
-static constexpr float SilenceLevel = 0x1p-24f;
-
 TValueMapping MakeEQScale() {
     TValueMapping scale;
     scale.Setup(440 * std::exp2(-21.0 / 12), 22050, 1, 0);
@@ -26,7 +23,7 @@ double EQGain(double value) {
 }
 
 static bool IsSilentFrame(const float* frame) {
-    return std::fabs(frame[0]) < SilenceLevel && std::fabs(frame[1]) < SilenceLevel;
+    return std::fabs(frame[0]) < DenormalThreshold && std::fabs(frame[1]) < DenormalThreshold;
 }
 
 // Brings the loudest 300 ms to a level that is the same for every impulse.
@@ -115,7 +112,7 @@ static void ShapeImpulse(TImpulseSettings& settings) {
 
 TPreparedImpulse BuildImpulse(TImpulseSettings& settings) {
     TWAVSample& sample = settings.Sample;
-    sample.ConvertFormat(2, 1, false, false);
+    sample.ConvertFormat(2, sfFloat32);
     if (!sample.IsEmpty()) ShapeImpulse(settings);
 
     // Long silence at the start costs nothing when the engine's block layout produces it.

@@ -33,7 +33,14 @@ struct TEditorView {
 };
 
 // What an edit touches, as passed to BeginEdit.
-enum TEditFlags : uint16_t { efWaveform = 0x080, efFormat = 0x100, efView = 0x200, efRegions = 0x400, efAll = 0xFFF };
+enum TEditFlags : uint16_t {
+    efCurves = 0x003,
+    efWaveform = 0x080,
+    efFormat = 0x100,
+    efView = 0x200,
+    efRegions = 0x400,
+    efAll = 0xFFF,
+};
 
 class IPlugWindow {
 public:
@@ -51,7 +58,7 @@ public:
     virtual void SetDown(TButton button, bool down, bool notify) = 0;  // notify: as if clicked
     virtual void SetRecording(bool recording) = 0;                     // disables what must not be touched meanwhile
     virtual void UpdateInfo() = 0;                                     // the texts about the sample and the latency
-    // A command of the host that concerns the editor alone.
+    // A THostCommand that concerns the editor alone.
     virtual void EditorCommand(int command, int value) = 0;
 
     // ---- The sample editor

@@ -29,7 +29,7 @@ TTestPlug::TTestPlug(int64_t tag, TZumblyPlugHost* host) : TVeskZumblyPlug(tag, 
     Window->SetSample(&Impulse);
     Window->LoadFile(ImpulseFolder() + L"Default.wav");
     Window->UpdateInfo();
-    CallHost(33, 0, 1);
+    CallHost(pmCreated, 0, 1);
 }
 
 void TTestPlug::ReleasePlug() {
@@ -120,7 +120,7 @@ void TTestPlug::QueryName(int32_t section, int32_t index, int32_t, char* name) {
 
 void TTestPlug::SetLatency(int frames) {
     LatencyFrames = std::clamp(frames, 0, Round(5.0 * AudioRenderer.SampleRate));
-    CallHost(30, 0, LatencyFrames);
+    CallHost(pmLatency, 0, LatencyFrames);
     Window->UpdateInfo();
 }
 
@@ -170,44 +170,44 @@ intptr_t TTestPlug::HandleHostMessage(int32_t id, intptr_t index, intptr_t value
 
 intptr_t TTestPlug::HandleMessage(int32_t id, intptr_t index, intptr_t value) {
     switch (id) {
-        case 0:
+        case hmShowEditor:
             EditorHandle = Window->ShowIn(reinterpret_cast<void*>(value));
             if (value) {
                 Window->SetDown(TButton::Logo, true, false);
                 ScrubRequests = 0;
             }
             return 0;
-        case 2: {
+        case hmReset: {
             const THostLock hostLock(*PlugHost);
             const std::lock_guard lock(EngineLock);
             Engine->Reset();
             SettleGains();
             return 0;
         }
-        case 4:
+        case hmSampleRate:
             SetSampleRate(int32_t(value));
             return 0;
-        case 5:
+        case hmEditorLimits:
             TellEditorLimits(Window->DisplayScale(), reinterpret_cast<int32_t*>(index),
                              reinterpret_cast<int32_t*>(value));
             return 0;
-        case 14:
+        case hmTimeInfo:
             Window->SetHostTimeInfo(reinterpret_cast<const int32_t*>(value));
             return 0;
-        case 15:
+        case hmFileReference:
             if (int32_t(index) != 0 || !Flags.NoEmbed || NeedsEmbedding()) return 0;
             if (!MissingFile.empty() || Impulse.FileName.empty()) return 0;
             ReferenceReplyText = StringToUtf8(Impulse.FileName);
             return reinterpret_cast<intptr_t>(ReferenceReplyText.c_str());
-        case 18:
+        case hmLoadFile:
             Window->LoadFile(Utf8ToString(reinterpret_cast<const char*>(value)));
             return 0;
-        case 22:
+        case hmLogo:
             Window->SetDown(TButton::Logo, int32_t(value) == 1, false);
             return 0;
-        case 23:
+        case hmCommand:
             return HandleCommand(int32_t(index), int32_t(value));
-        case 36:
+        case hmKeyboardInput:
             Flags.KeyboardInput = value != 0;
             Window->SetDown(TButton::KeyboardInput, Flags.KeyboardInput, false);
             return 0;
@@ -218,77 +218,56 @@ intptr_t TTestPlug::HandleMessage(int32_t id, intptr_t index, intptr_t value) {
     }
 }
 
-// Keys and buttons of the host, by its own numbers. 1 when the command is one of ours.
+// Commands that concern the editor alone.
+static constexpr int editorCommands[] = {
+    hcUndo, 22, 30, 33, 34, 35, hcSelectRegion, 40, 41, 42, 43, 44, 45, 48, 60, 61, 62, 63, 64, 65,
+    66,     67, 90, 91, 92, 93};
+
+// 1 when the command is one of ours.
 intptr_t TTestPlug::HandleCommand(int command, int value) {
     if (Window->IsModalDialogOpen() || Window->KnobValue(TKnob::Tab) == 1) return 0;
     const auto click = [&](TButton button, bool down) { Window->SetDown(button, down, true); };
     switch (command) {
-        case 1:
-        case 3:
-        case 7:
-            if (command == 7 && Preview.IsMoving())
-                Window->EditorCommand(36, value);
+        case hcJog:
+        case hcMove:
+        case hcMoveToRegion:
+            if (command == hcMoveToRegion && Preview.IsMoving())
+                Window->EditorCommand(hcSelectRegion, value);
             else
                 MovePreviewPosition(value * (ScrubMode == -2 ? 4 : 1), true, true);
             return 1;
-        case 2:
+        case hcSpeed:
             if (ScrubMode > 0) SetPreviewSpeed(value * (3 * ScrubMode - 2) / 65536.0);
             return 1;
-        case 4:
+        case hcScrubMode:
             ScrubMode = value;
             if (value > 0) Window->SetDown(TButton::Scrub, true, false);
             if (value == 0) EndScrub();
             return 1;
-        case 10:
+        case hcPlay:
             if (value > 0) click(TButton::Play, !Window->IsDown(TButton::Play));
             return 1;
-        case 11:
+        case hcStop:
             if (value == 0) Window->SetDown(TButton::Stop, false, false);
             if (value == 1) StopPreview();
             if (value == 2) click(TButton::Stop, true);
             return 1;
-        case 12:
+        case hcRecord:
             if (value > 0) click(TButton::Record, !Window->IsDown(TButton::Record));
             return 1;
-        case 13:
-        case 14:
+        case hcRewind:
+        case hcFastForward:
             if (value == 2) {
                 ++ScrubRequests;
                 Window->SetDown(TButton::Scrub, true, false);
-                SetPreviewSpeed((command == 13 ? -4 : 4) * (Playing ? 1 : 0.25));
+                SetPreviewSpeed((command == hcRewind ? -4 : 4) * (Playing ? 1 : 0.25));
             }
             if (value == 0) EndScrub();
             return 1;
-        case 20:
-        case 22:
-        case 30:
-        case 33:
-        case 34:
-        case 35:
-        case 36:
-        case 40:
-        case 41:
-        case 42:
-        case 43:
-        case 44:
-        case 45:
-        case 48:
-        case 60:
-        case 61:
-        case 62:
-        case 63:
-        case 64:
-        case 65:
-        case 66:
-        case 67:
-        case 90:
-        case 91:
-        case 92:
-        case 93:
+        default:
+            if (!std::ranges::binary_search(editorCommands, command)) return 0;
             Window->EditorCommand(command, value);
             return 1;
-        default:
-            return 0;
     }
 }
 
@@ -304,6 +283,6 @@ void TTestPlug::EditorEndEdit(uint16_t flags) {
     EditLock.Leave();
     PlugHost->UnlockProcessing();
     if (flags & (efWaveform | efFormat | efRegions) && !Loading) MissingFile.clear();
-    if (flags & 0x780) Window->UpdateInfo();
-    if (flags & 0x583) RequestImpulseUpdate();
+    if (flags & (efWaveform | efFormat | efView | efRegions)) Window->UpdateInfo();
+    if (flags & (efCurves | efWaveform | efFormat | efRegions)) RequestImpulseUpdate();
 }

@@ -114,7 +114,8 @@ void TTestPlug::DeliverRecording(const TInputRecorder::TBuffer& recorded) {
         Recording = false;
     }
     const int second = Round(Impulse.MsToFrames(1000));
-    if (Impulse.Length > second && IsSilentBlock(Impulse.FloatPtr(Impulse.Length - second), second * 2, 0x1p-24f))
+    if (Impulse.Length > second &&
+        IsSilentBlock(Impulse.FloatPtr(Impulse.Length - second), second * 2, DenormalThreshold))
         Recording = false;
 }
 

@@ -1,4 +1,6 @@
 // Saving into and restoring from the host's project.
+#include <windows.h>
+
 #include <algorithm>
 
 #include "core/FileTools.h"
@@ -22,7 +24,7 @@ TPlugState TTestPlug::CollectState() {
     TPlugState state;
     std::copy(std::begin(Params), std::end(Params), state.Params.begin());
     state.ByReference = !MissingFile.empty() || (Flags.NoEmbed && !NeedsEmbedding());
-    state.FileName = !MissingFile.empty() ? MissingFile : ConvertByHost(28, Impulse.FileName);
+    state.FileName = !MissingFile.empty() ? MissingFile : ConvertByHost(pmFileToStore, Impulse.FileName);
     const auto bytesOf = [](TMemoryStream& stream) {
         return std::vector<uint8_t>(stream.Memory(), stream.Memory() + stream.GetSize());
     };
@@ -76,7 +78,8 @@ private:
 
 void TTestPlug::ApplyState(TPlugState& state) {
     const bool hasImpulse = state.ByReference ? !state.FileName.empty() : !state.Impulse.empty();
-    const String fileName = state.ByReference && hasImpulse ? ConvertByHost(14, state.FileName) : state.FileName;
+    const String fileName =
+        state.ByReference && hasImpulse ? ConvertByHost(pmFileToOpen, state.FileName) : state.FileName;
     std::unique_ptr<TWAVSample> loaded = hasImpulse ? LoadStoredImpulse(state, fileName) : nullptr;
 
     // From here on nothing but the lack of a few bytes of memory can fail.
@@ -107,7 +110,7 @@ void TTestPlug::ApplyState(TPlugState& state) {
         for (size_t i = 0; i < state.Knobs.size(); ++i) Window->SetKnob(StateKnobs[i], state.Knobs[i], false);
         Window->SetView(state.View);
     }
-    CallHost(67, 0, Flags.KeyboardInput);
+    CallHost(pmKeyboardInput, 0, Flags.KeyboardInput);
     ApplyAllParams();
     ImpulseKnobChanged();
     SetLatency(state.LatencyFrames);
@@ -131,5 +134,5 @@ void TTestPlug::PersistState(IStream* stream, int32_t save) {
 }
 
 void TTestPlug::ShowError(const String& text) {
-    CallHost(19, reinterpret_cast<intptr_t>(StringToUtf8(L"Error|" + text).c_str()), 48);
+    CallHost(pmShowMessage, reinterpret_cast<intptr_t>(StringToUtf8(L"Error|" + text).c_str()), MB_ICONWARNING);
 }

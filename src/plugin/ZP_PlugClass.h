@@ -42,9 +42,54 @@ struct TZumblyPlugInfo {
 #pragma pack(pop)
 static_assert(sizeof(TZumblyPlugInfo) == 160);
 
-// Answered with 1 while a new impulse is being prepared, and with 0 by plug-ins that don't know it. A host that renders
-// faster than real time asks before it starts.
-constexpr int32_t hmIsPreparingImpulse = 0x4856;
+// What the host tells or asks a plug-in: the Id of HandleHostMessage. Texts are UTF-8; what a plug-in doesn't know it
+// answers with 0.
+enum THostMessageId : int32_t {
+    hmShowEditor = 0,      // Value: the window to show it in, 0 hides it
+    hmReset = 2,           // the past is forgotten, gains reach their targets at once
+    hmSampleRate = 4,      // Value: in Hz
+    hmEditorLimits = 5,    // Index: where the smallest and largest size go, Value: where the steps of both go
+    hmTimeInfo = 14,       // Value: three 32-bit integers
+    hmFileReference = 15,  // the answer names the file that the project refers to, if any
+    hmLoadFile = 18,       // Value: its name
+    hmLogo = 22,           // Value: 1 lights it
+    hmCommand = 23,        // Index: a THostCommand, Value: its state. The answer is 1 when it was used
+    hmKeyboardInput = 36,  // Value: on or off
+    // 1 while a new impulse is being prepared. A host that renders faster than real time asks before it starts.
+    hmIsPreparingImpulse = 0x4856,
+};
+
+// Keys and buttons of the host. Those on the editor's view and menus have no names here.
+enum THostCommand : int32_t {
+    hcJog = 1,
+    hcSpeed = 2,
+    hcMove = 3,
+    hcScrubMode = 4,
+    hcMoveToRegion = 7,
+    hcPlay = 10,
+    hcStop = 11,
+    hcRecord = 12,
+    hcRewind = 13,
+    hcFastForward = 14,
+    hcUndo = 20,
+    hcSelectRegion = 36,
+};
+
+// What a plug-in tells or asks the host: the Id of HandlePlugMessage.
+enum TPlugMessageId : int32_t {
+    pmCreating = 13,
+    pmFileToOpen = 14,     // Value: a name that pmFileToStore gave; the answer is the file
+    pmShowMessage = 19,    // Index: "caption|body", Value: the icon as in a Windows message box
+    pmShowProgress = 22,   // Value: a text
+    pmFileToStore = 28,    // Value: a file's name; the answer is what to keep in the project
+    pmFolder = 29,         // the answer is the folder that holds "Data"
+    pmLatency = 30,        // Value: in frames
+    pmCreated = 33,        // Value: 1
+    pmMainWindow = 46,     // the answer is its handle
+    pmProjectText = 61,    // Index 4: the answer is the project's name
+    pmKeyboardInput = 67,  // Value: on or off
+    pmPathManager = 71,
+};
 
 // How HandleParam is to treat a value.
 enum TParamFlags : int32_t {

@@ -34,12 +34,12 @@ TVeskZumblyPlug::TVeskZumblyPlug(int64_t tag, TZumblyPlugHost* host)
     if (!GetIppLibraryHandle()) throw Exception(L"Its signal library, Kelvara_x64.dll, is missing.");
     HostTag = tag;
     PlugHost = host;
-    CallHost(13, 0, 0);
+    CallHost(pmCreating, 0, 0);
     PlugHelper().Instances.push_back(this);
-    PlugHelper().HostMainWindow = reinterpret_cast<void*>(CallHost(46, 0, 0));
+    PlugHelper().HostMainWindow = reinterpret_cast<void*>(CallHost(pmMainWindow, 0, 0));
     ThreadProgress().Hook = TProgressHook::Bind<&TVeskZumblyPlug::ShowProgress>(this);
-    CallHost(71, 0, 0);
-    HostFolder = AskHostText(29, 0);
+    CallHost(pmPathManager, 0, 0);
+    HostFolder = AskHostText(pmFolder, 0);
 }
 
 TVeskZumblyPlug::~TVeskZumblyPlug() {
@@ -51,7 +51,7 @@ TVeskZumblyPlug::~TVeskZumblyPlug() {
 }
 
 intptr_t TVeskZumblyPlug::HandleHostMessage(int32_t id, intptr_t, intptr_t value) {
-    if (id != 0) return 0;
+    if (id != hmShowEditor) return 0;
     auto& shown = PlugHelper().ShownEditors;
     std::erase(shown, this);
     if (value) shown.push_back(this);
@@ -72,7 +72,7 @@ String TVeskZumblyPlug::GetPlugFolderName() {
 }
 
 void TVeskZumblyPlug::SendProgressText(const String& text) {
-    CallHost(22, 0, reinterpret_cast<intptr_t>(StringToUtf8(text).c_str()));
+    CallHost(pmShowProgress, 0, reinterpret_cast<intptr_t>(StringToUtf8(text).c_str()));
 }
 
 void TVeskZumblyPlug::ShowPercentHint(int position, int total) {
@@ -98,7 +98,7 @@ String TVeskZumblyPlug::ConvertByHost(int32_t id, const String& text) {
 String TVeskZumblyPlug::MakeExportName(const String& suffix) {
     wchar_t date[32] = {};
     GetDateFormatEx(L"en-US", 0, nullptr, L"yyyy-MMM-dd", date, 32, nullptr);
-    return AskHostText(61, 4) + L" - " + date + suffix;
+    return AskHostText(pmProjectText, 4) + L" - " + date + suffix;
 }
 
 String StripHintCodes(String text) {

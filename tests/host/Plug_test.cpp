@@ -44,7 +44,7 @@ static void SaveFrames(const TFrames& frames, const String& name, double rate = 
 
 static TFrames RenderAll(TPlugHost& host, TFrames sound, size_t frames, unsigned seed = 1) {
     host.WaitForImpulse();
-    host.Plug().HandleHostMessage(2, 0, 0);
+    host.Plug().HandleHostMessage(hmReset, 0, 0);
     sound.resize(frames * 2);
     std::mt19937 random(seed);
     for (size_t done = 0; done < frames;) {
@@ -316,14 +316,14 @@ TEST(Plug, AClickSentWhileRecordingYieldsTheRoom) {
     const TFrames room = Noise(24000, 6, 0.0003);
     sound[2 * 20000] = sound[2 * 20000 + 1] = 0.9f;
     for (size_t i = 0; i < room.size(); ++i) sound[2 * 22000 + i] = room[i] * 0.4f;
-    host->Plug().HandleHostMessage(23, 12, 1);
+    host->Plug().HandleHostMessage(hmCommand, hcRecord, 1);
     TFrames output(1024);
     for (size_t done = 0; done + 512 <= sound.size() / 2; done += 512) {
         host->Render(&sound[2 * done], output.data(), 512);
         if (done % 4096 == 0) TPlugHost::PumpMessages();
     }
     TPlugHost::PumpMessages();
-    host->Plug().HandleHostMessage(23, 12, 1);  // off, unless the silence has ended it already
+    host->Plug().HandleHostMessage(hmCommand, hcRecord, 1);  // off, unless the silence has ended it already
 
     const TPlugState state = StateOf(*host);
     EXPECT_FALSE(state.ByReference);
@@ -345,7 +345,7 @@ TEST(Plug, ThePreviewPlaysTheImpulseAndStartsOver) {
     const auto host = MakeHost();
     ASSERT_TRUE(host->LoadImpulse(ExpandFileName(L"preview_ir.wav")));
     for (int turn = 0; turn < 2; ++turn) {
-        host->Plug().HandleHostMessage(23, 10, 1);
+        host->Plug().HandleHostMessage(hmCommand, hcPlay, 1);
         TFrames output(2 * 8000);
         for (size_t i = 0; i < output.size(); i += 500) host->Render(&output[i], &output[i], 250);
         TFrames expected = impulse;
@@ -404,8 +404,8 @@ TEST(Plug, SettingsChangeWhileAudioRuns) {
         SetState(i % 2 ? *host : *other, next);
         host->SetParam(i % 4, i * 13);
         if (i % 10 == 0) host->LoadImpulse(ExpandFileName(L"busy_ir.wav"));
-        if (i % 7 == 0) host->Plug().HandleHostMessage(2, 0, 0);
-        host->Plug().HandleHostMessage(23, 10, 1);  // preview on and off
+        if (i % 7 == 0) host->Plug().HandleHostMessage(hmReset, 0, 0);
+        host->Plug().HandleHostMessage(hmCommand, hcPlay, 1);  // preview on and off
         TPlugHost::PumpMessages();
         Sleep(5);
     }
