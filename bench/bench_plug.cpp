@@ -11,9 +11,8 @@
 
 #include "core/Units.h"
 #include "plugin/DSP_Convolver.h"
-#include "plugin/PlugState.h"
 #include "sample/WAV.h"
-#include "support/PlugHost.h"
+#include "support/PlugStates.h"
 
 static constexpr int Rate = 44100, Block = 512;
 
@@ -76,33 +75,9 @@ static void CompareWithEngine(TPlugHost& host) {
     }
 }
 
-static void SetState(TPlugHost& host, const TPlugState& state) {
-    TMemoryStream stream;
-    WritePlugState(stream, state);
-    host.LoadState({stream.Memory(), stream.Memory() + stream.GetSize()});
-}
-
-static TPlugState StateWithEQ(TPlugHost& host) {
-    TMemoryStream stream;
-    const std::vector<uint8_t> bytes = host.SaveState();
-    stream.WriteBuffer(bytes.data(), bytes.size());
-    stream.SetPosition(0);
-    TPlugState state = ReadPlugState(stream);
-
-    const auto curve = CreateEnvelope<TMMap>();
-    curve->ClearPoints();
-    curve->AddPoint(0, 0.3f, 0);
-    curve->AddPoint(1, 0.7f, 0);
-    curve->Prepare();
-    TMemoryStream record;
-    curve->StreamData(record, true);
-    state.Curves[3].assign(record.Memory(), record.Memory() + record.GetSize());
-    return state;
-}
-
 static void TimePreparation(TPlugHost& host) {
     LoadImpulse(host, 10);
-    TPlugState state = StateWithEQ(host);
+    TPlugState state = WithEQ(StateOf(host), {0.3f, 0.7f});
     const auto time = [&](const char* what, int selfConvolution, int stretch) {
         state.Knobs[2] = selfConvolution;
         state.Knobs[3] = stretch;
@@ -125,7 +100,7 @@ static void TimePreparation(TPlugHost& host) {
 static void TimeBlocks(TPlugHost& host, bool replace) {
     constexpr double Seconds = 20;
     LoadImpulse(host, 3);
-    SetState(host, StateWithEQ(host));
+    SetState(host, WithEQ(StateOf(host), {0.3f, 0.7f}));
     host.WaitForImpulse();
     std::atomic<bool> done = false;
     std::vector<double> times;

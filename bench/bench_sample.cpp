@@ -40,12 +40,8 @@ int main() {
     });
     TWAVSample loaded;
     Measure("fresh memory alone, 16-bit", small, [&] { loaded.Allocate(Frames, true); });
-    Measure("read a 16-bit image", small, [&] {
-        LoadWAVFromMemory(loaded, {image.Memory(), size_t(image.GetSize())});
-    });
-    Measure("read a 24-bit image", large * 0.75, [&] {
-        LoadWAVFromMemory(loaded, {image24.Memory(), size_t(image24.GetSize())});
-    });
+    Measure("read a 16-bit image", small, [&] { LoadWAVFromMemory(loaded, image.Contents()); });
+    Measure("read a 24-bit image", large * 0.75, [&] { LoadWAVFromMemory(loaded, image24.Contents()); });
 
     std::mt19937 random(1);
     TWAVRegions regions(100000);

@@ -95,7 +95,7 @@ void Run(const TOptions& options, const String& folder) {
     if (!options.State.empty()) {
         TMemoryStream state;
         state.LoadFromFile(options.State);
-        host.LoadState({state.Memory(), state.Memory() + state.GetSize()});
+        host.LoadState(state.Contents());
         check();
     }
     if (!options.Impulse.empty() && !host.LoadImpulse(options.Impulse))

@@ -38,7 +38,6 @@ static double GainOf(double decibels) {
 }
 
 static void Apply(TWAVSample& sample, const String& option, TArguments& arguments, int& quality) {
-    constexpr int RaisedCosine = 4;
     const double seconds = sample.Length / sample.SampleRate;
     const auto takeFrames = [&](double min) {
         return Round(arguments.TakeNumber(option, min, seconds) * sample.SampleRate);
@@ -52,9 +51,9 @@ static void Apply(TWAVSample& sample, const String& option, TArguments& argument
     } else if (option == L"--trim-silence") {
         sample.TrimSilence(first, last, float(GainOf(arguments.TakeNumber(option, -200, 0))));
     } else if (option == L"--fade-in") {
-        sample.Fade(0, takeFrames(0) - 1, 0, 1, RaisedCosine, 0);
+        sample.Fade(0, takeFrames(0) - 1, 0, 1, fsRaisedCosine, 0);
     } else if (option == L"--fade-out") {
-        sample.Fade(last - takeFrames(0) + 1, last, 1, 0, RaisedCosine, 0);
+        sample.Fade(last - takeFrames(0) + 1, last, 1, 0, fsRaisedCosine, 0);
     } else if (option == L"--normalize") {
         sample.Normalize(first, last, float(GainOf(arguments.TakeNumber(option, -200, 0))), false, false, true);
     } else if (option == L"--rate") {

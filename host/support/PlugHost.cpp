@@ -56,7 +56,7 @@ std::vector<uint8_t> TPlugHost::SaveState() {
     return state;
 }
 
-void TPlugHost::LoadState(const std::vector<uint8_t>& state) {
+void TPlugHost::LoadState(std::span<const uint8_t> state) {
     LastError.clear();
     IStream* stream = SHCreateMemStream(state.data(), UINT(state.size()));
     Plug().PersistState(stream, 0);

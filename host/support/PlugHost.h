@@ -5,6 +5,7 @@
 // Use one thread as the user interface's (this object's) and call Render from any one other, or from the same.
 #include <functional>
 #include <mutex>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -37,7 +38,7 @@ public:
     void WaitForImpulse();
 
     std::vector<uint8_t> SaveState();
-    void LoadState(const std::vector<uint8_t>& state);
+    void LoadState(std::span<const uint8_t> state);
 
     std::vector<TPlugMessage> Messages;  // everything that the plug-in has said
     std::string LastHint;

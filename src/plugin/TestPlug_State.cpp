@@ -25,8 +25,8 @@ TPlugState TTestPlug::CollectState() {
     std::copy(std::begin(Params), std::end(Params), state.Params.begin());
     state.ByReference = !MissingFile.empty() || (Flags.NoEmbed && !NeedsEmbedding());
     state.FileName = !MissingFile.empty() ? MissingFile : ConvertByHost(pmFileToStore, Impulse.FileName);
-    const auto bytesOf = [](TMemoryStream& stream) {
-        return std::vector<uint8_t>(stream.Memory(), stream.Memory() + stream.GetSize());
+    const auto bytesOf = [](const TMemoryStream& stream) {
+        return std::vector<uint8_t>(stream.Contents().begin(), stream.Contents().end());
     };
     if (!state.ByReference) {
         TMemoryStream image;
@@ -97,9 +97,7 @@ void TTestPlug::ApplyState(TPlugState& state) {
         for (int i = 0; i < 4; ++i) {
             const std::vector<uint8_t>& bytes = state.Curves[size_t(i)];
             if (bytes.empty()) continue;
-            TMemoryStream curve;
-            curve.WriteBuffer(bytes.data(), bytes.size());
-            curve.SetPosition(0);
+            TMemoryStream curve(bytes);
             TMMap& map = i < 3 ? Window->AmpEnvelopes().Map(i) : EQMap;
             map.StreamData(curve, false);
         }

@@ -104,7 +104,7 @@ void TWAVSample::SaveWavPackStream(TStream& stream, int mode) {
     // The WAV file around the frames goes along: what stands before them and what stands behind.
     TMemoryStream wrapper;
     const size_t headerSize = size_t(SaveWAVToStream(*this, wrapper, 0, Length - 1, wwHeaderOnly, wmStored));
-    const std::span<const uint8_t> chunks(wrapper.Memory(), size_t(wrapper.GetSize()));
+    const std::span<const uint8_t> chunks = wrapper.Contents();
     encoder.AddWrapper(chunks.first(headerSize));
 
     std::vector<int32_t> block(size_t(BlockFrames) * Channels);

@@ -105,6 +105,16 @@ struct TWrittenRange {
     bool Contains(int frame) const { return frame >= First && frame <= Last; }
 };
 
+// The curve of a fade. What the tension does stands beside those that it bends.
+enum TFadeShape {
+    fsOnePole = 0,
+    fsWeighted = 1,  // closer to 1: a softer start
+    fsLinear = 2,
+    fsExponential = 3,  // negative: logarithmic
+    fsRaisedCosine = 4,
+    fsSoftWhenShort = 0x100,  // added to one of the others: a raised cosine instead, up to 50 ms
+};
+
 enum class TPasteMode { Insert, Overwrite, Mix };
 
 class TWAVSample : public TObject {

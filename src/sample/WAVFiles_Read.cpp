@@ -1,4 +1,4 @@
-// Finding the chunks of WAV images. What is in them: WAVUnit.cpp.
+// Finds the chunks of WAV images; WAVFiles_ReadChunks.cpp reads what is in them.
 #include <windows.h>
 
 #include <algorithm>
@@ -78,7 +78,7 @@ int TParseWAV::ParseClipboard() {
     if (!Clipboard().HasFormat(CF_WAVE)) return wrNoClipboard;
     TMemoryStream image;
     ClipboardToStream(CF_WAVE, image);
-    return ParseMemory({image.Memory(), size_t(image.GetSize())});
+    return ParseMemory(image.Contents());
 }
 
 // ---- Loading

@@ -140,22 +140,22 @@ namespace {
 class TFadeCurve {
 public:
     TFadeCurve(int shape, double tension, int frames, bool falls) : Shape(shape), Tension(tension), Falls(falls) {
-        if (Shape <= 1) SetupSmoother(Smoother, TSmoothMode(Shape), frames - 1, Tension);
+        if (Shape <= fsWeighted) SetupSmoother(Smoother, TSmoothMode(Shape), frames - 1, Tension);
         if (Tension == 0) Tension = 10;
     }
 
     double At(double v) {
         switch (Shape) {
-            case 0:
-            case 1:
+            case fsOnePole:
+            case fsWeighted:
                 return v + SmoothValue(Smoother, State, 1) * (1 - v);
-            case 3: {
+            case fsExponential: {
                 const double bend = std::abs(Tension), x = Falls ? 1 - v : v;
                 const double bent =
                     Tension < 0 ? std::log1p(x * bend) / std::log1p(bend) : std::expm1(x * std::log1p(bend)) / bend;
                 return Falls ? 1 - bent : bent;
             }
-            case 4:
+            case fsRaisedCosine:
                 return (std::cos((1 - v) * std::numbers::pi) + 1) / 2;
             default:
                 return v;
@@ -174,12 +174,11 @@ private:
 
 void TWAVSample::CrossFade(const TWAVSample* source, int sourceFirst, int first, int last, float fromGain, float toGain,
                            int shape, float tension) {
-    constexpr int Automatic = 0x100, RaisedCosine = 4;
     if (!BeginFloatEdit(first, last)) return;
     if (source) ConvertFormat(std::max(Channels, source->Channels), sfFloat32);
     const double frames = double(last) - first + 1;
-    const bool isShort = (shape & Automatic) && FramesToMs(frames) <= 50;
-    TFadeCurve curve(isShort ? RaisedCosine : shape & 0xFF, tension, int(frames), toGain < fromGain);
+    const bool isShort = (shape & fsSoftWhenShort) && FramesToMs(frames) <= 50;
+    TFadeCurve curve(isShort ? fsRaisedCosine : shape & 0xFF, tension, int(frames), toGain < fromGain);
     TWAVMapView view;
     for (int i = std::max(first, 0); i <= std::min(last, Length - 1); ++i) {
         const double v = curve.At((double(i) - first + 1) / (frames + 1));
@@ -255,6 +254,24 @@ bool TWAVSample::IsMonoContent() const {
             for (int i = 0; same && i < count; i += 2) same = values[i] == values[i + 1];
         });
     return same;
+}
+
+int TWAVSample::FindZeroCrossing(int frame, int from, int to) const {
+    if (IsEmpty()) return frame;
+    if (from < 0) {
+        const int reach = Round(SampleRate * 0.05);
+        from = int(std::max<int64_t>(0, int64_t(frame) - reach));
+        to = int(std::min<int64_t>(Length - 1, int64_t(frame) + reach));
+    }
+    int at = frame;
+    ClampPos(at);
+    from = std::clamp(from, 0, at);
+    to = std::clamp(to, at, Length - 1);
+    TWAVMapView view;
+    const uint8_t* frames = view.GetFrames(*this, from, to);
+    if (!frames) return frame;
+    const auto find = Channels > 1 ? ::FindZeroCrossingStereo : ::FindZeroCrossing;
+    return at + find(frames + (int64_t(at - from) << FrameShift), from - at, to - at, Format != sfInt16);
 }
 
 // ---- Level

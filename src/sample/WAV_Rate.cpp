@@ -23,8 +23,7 @@ static void LowPassBeforeReduction(TWAVSample& sample, double ratio) {
     TWAVSample curve(1, sfFloat32, points, true);
     if (curve.IsEmpty()) throw EOutOfMemory();
     std::fill_n(curve.FloatPtr(), pass, 1.0f);
-    constexpr int RaisedCosine = 4;
-    curve.Fade(std::max(0, pass - pass / 32 - 1), pass - 1, 1, 0, RaisedCosine, 0);
+    curve.Fade(std::max(0, pass - pass / 32 - 1), pass - 1, 1, 0, fsRaisedCosine, 0);
     TFFTFilter filter;
     filter.SetTarget(sample);
     filter.SetEQCurve(curve, false);
@@ -79,7 +78,6 @@ void TWAVSample::Resample(double ratio, int quality, TAudioRenderer* outputRende
 // Turns all frequencies by the same angle, tries 250 of them, and keeps the one with the lowest peak.
 float TWAVSample::PhaseRotateForPeak(int first, int last, bool normalize) {
     constexpr int Angles = 250;
-    constexpr int RaisedCosine = 4;
     if (!BeginFloatEdit(first, last)) return 0;
     const float peak = GetPeak(first, last);
     if (peak == 0) return 0;
@@ -124,7 +122,7 @@ float TWAVSample::PhaseRotateForPeak(int first, int last, bool normalize) {
         filter.AppendTail(0, workLast);
         int destFirst = first, destLast = -1;
         PasteFrom(work, 0, destFirst, destLast, TPasteMode::Overwrite, false);
-        if (first == 0) Fade(0, Round(MsToFrames(0.1)) - 1, 0, 1, RaisedCosine, 0);
+        if (first == 0) Fade(0, Round(MsToFrames(0.1)) - 1, 0, 1, fsRaisedCosine, 0);
     }
     if (!normalize) return best;
     return peak / std::max(Normalize(first, last, 1, false, false, true), DenormalThreshold);

@@ -1,6 +1,7 @@
 // Where the frames of a sample live, and their conversion between formats.
 #include <algorithm>
 
+#include "core/AllTools.h"
 #include "dsp/SoundProcs.h"
 #include "sample/WAV.h"
 
@@ -151,6 +152,19 @@ void TWAVSample::FitToAllowedFormat(bool normalize) {
     if (channels > 7 || !(AllowedSampleChannels >> channels & 1)) channels = AllowedSampleChannels >> 2 & 1 ? 2 : 1;
     if (!(AllowedSampleFormats >> format & 1)) format = AllowedSampleFormats >> sfFloat32 & 1 ? sfFloat32 : sfInt16;
     ConvertFormat(channels, format, false, normalize);
+}
+
+void TWAVSample::MatchFormat(TWAVSample& other, int parts) {
+    constexpr int Quality = 9;
+    if ((parts & 4) && SampleRate != other.SampleRate) {
+        const double rate = std::max(SampleRate, other.SampleRate);
+        ThreadProgress().Caption = L"Resampling to " + IntToStr(Round64(rate)) + L"Hz";
+        SetSampleRate(rate, Quality);
+        other.SetSampleRate(rate, Quality);
+    }
+    const int channels = std::max(Channels, other.Channels), format = std::max(Format, other.Format);
+    for (TWAVSample* sample : {this, &other})
+        sample->ConvertFormat(parts & 1 ? channels : sample->Channels, parts & 2 ? format : sample->Format);
 }
 
 // ---- Frames of a range, channel by channel or with silence around them

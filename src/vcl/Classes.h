@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "vcl/SysUtils.h"
@@ -90,6 +91,8 @@ public:
 
 class TMemoryStream : public TStream {
 public:
+    TMemoryStream() = default;
+    explicit TMemoryStream(std::span<const uint8_t> contents) : Bytes(contents.begin(), contents.end()) {}
     size_t Read(void* buffer, size_t count) override;
     size_t Write(const void* buffer, size_t count) override;
     int64_t Seek(int64_t offset, TSeekOrigin origin) override;
@@ -98,7 +101,7 @@ public:
 
     void Clear();
     uint8_t* Memory() { return Bytes.data(); }
-    const uint8_t* Memory() const { return Bytes.data(); }
+    std::span<const uint8_t> Contents() const { return Bytes; }
     void LoadFromFile(const String& fileName);
     void SaveToFile(const String& fileName) const;
 

@@ -9,10 +9,9 @@
 #include <thread>
 
 #include "plugin/ImpulseBuilder.h"
-#include "plugin/PlugState.h"
 #include "plugin/ZP_VeskPlug.h"
 #include "sample/WAVFiles.h"
-#include "support/PlugHost.h"
+#include "support/PlugStates.h"
 
 static String BinFolder() {
     return ExtractFilePath(ExpandFileName(ParamStr(0)));
@@ -53,20 +52,6 @@ static TFrames RenderAll(TPlugHost& host, TFrames sound, size_t frames, unsigned
         done += count;
     }
     return sound;
-}
-
-static TPlugState StateOf(TPlugHost& host) {
-    TMemoryStream stream;
-    const std::vector<uint8_t> bytes = host.SaveState();
-    stream.WriteBuffer(bytes.data(), bytes.size());
-    stream.SetPosition(0);
-    return ReadPlugState(stream);
-}
-
-static void SetState(TPlugHost& host, const TPlugState& state) {
-    TMemoryStream stream;
-    WritePlugState(stream, state);
-    host.LoadState({stream.Memory(), stream.Memory() + stream.GetSize()});
 }
 
 static double Difference(const TFrames& a, const std::vector<double>& b) {
@@ -156,19 +141,6 @@ TEST(Plug, EachImpulseKnobDoesWhatItSays) {
     EXPECT_GT(std::fabs(folded[2 * 4000] - plain[2 * 4000] / 2), 1e-3);
 }
 
-static TPlugState WithEQ(TPlugState state, std::initializer_list<float> values, int mix) {
-    const auto curve = CreateEnvelope<TMMap>();
-    curve->ClearPoints();
-    for (const float value : values) curve->AddPoint(curve->Count() ? 1.0 / double(values.size() - 1) : 0, value, 0);
-    curve->Prepare();
-    TMemoryStream stream;
-    curve->StreamData(stream, true);
-    state.Curves[3].assign(stream.Memory(), stream.Memory() + stream.GetSize());
-    state.Flags.Normalize = false;
-    state.Knobs[4] = mix;
-    return state;
-}
-
 // The level of one frequency.
 static double LevelAt(const TFrames& frames, double frequency) {
     double re = 0, im = 0;
@@ -188,7 +160,10 @@ TEST(Plug, TheEqualiserFollowsItsCurve) {
     ASSERT_TRUE(host->LoadImpulse(ExpandFileName(L"eq_ir.wav")));
     const TPlugState start = StateOf(*host);
     const auto played = [&](std::initializer_list<float> values, int mix) {
-        SetState(*host, WithEQ(start, values, mix));
+        TPlugState state = WithEQ(start, values);
+        state.Flags.Normalize = false;
+        state.Knobs[4] = mix;
+        SetState(*host, state);
         return PlayedImpulse(*host, 8000);
     };
     EXPECT_NEAR(played({1, 1}, 1000)[2000], 1, 1e-4);  // flat at the top: four times

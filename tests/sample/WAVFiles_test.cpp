@@ -19,10 +19,6 @@ static TMemoryStream& Save(TMemoryStream& stream, TWAVSample& sample, int flags 
     return stream;
 }
 
-static std::span<const uint8_t> BytesOf(const TMemoryStream& stream) {
-    return {stream.Memory(), size_t(const_cast<TMemoryStream&>(stream).GetSize())};
-}
-
 // "fmt 16, data 4000, ..." for the chunks of an image.
 static std::string Layout(std::span<const uint8_t> image, size_t pos = 12) {
     std::string text;
@@ -72,17 +68,17 @@ static void FillEverything(TWAVSample& sample) {
 TEST(WAVFiles, ChunksAreWhereOtherProgramsExpectThem) {
     TWAVSample sample(2, sfInt16, 1000, true);
     TMemoryStream plain, floats, packed;
-    const auto image = BytesOf(Save(plain, sample));
+    const auto image = Save(plain, sample).Contents();
     EXPECT_EQ(Layout(image), "fmt 16 data4000 smpl36 inst7 acid24 LIST4 LIST4 ");
     EXPECT_EQ(At<uint32_t>(image, 4), image.size() - 8);
 
     sample.Int16Ptr(0)[0] = 32767;
-    const auto data = FindChunk(BytesOf(Save(packed, sample, wwNoMetadata, wm24Bit)), "data");
+    const auto data = FindChunk(Save(packed, sample, wwNoMetadata, wm24Bit).Contents(), "data");
     EXPECT_EQ(data.size(), 6000u);
     EXPECT_EQ(data[0] | data[1] << 8 | data[2] << 16, 8388607);
 
     sample.ConvertFormat(1, sfFloat32);
-    EXPECT_EQ(Layout(BytesOf(Save(floats, sample, wwNoMetadata))), "fmt 16 fact4 data4000 ");
+    EXPECT_EQ(Layout(Save(floats, sample, wwNoMetadata).Contents()), "fmt 16 fact4 data4000 ");
 }
 
 TEST(WAVFiles, EverythingSurvivesARoundTrip) {
@@ -96,7 +92,7 @@ TEST(WAVFiles, EverythingSurvivesARoundTrip) {
             EXPECT_EQ(stream.GetPosition(), stream.GetSize());
 
             TWAVSample loaded;
-            ASSERT_EQ(LoadWAVFromMemory(loaded, BytesOf(stream).subspan(1)), wrOk);
+            ASSERT_EQ(LoadWAVFromMemory(loaded, stream.Contents().subspan(1)), wrOk);
             ASSERT_EQ(loaded.DataSize(), sample.DataSize());
             EXPECT_EQ(std::memcmp(loaded.Data.Get(), sample.Data.Get(), size_t(sample.DataSize())), 0);
             EXPECT_EQ(loaded.Channels, channels);
@@ -131,7 +127,7 @@ TEST(WAVFiles, PartOfASampleTakesWhatLiesInIt) {
     SaveWAVToStream(sample, stream, 100, 199, 0, wmStored);
     EXPECT_EQ(sample.Regions[0].CueId, -1);
     TWAVSample part;
-    ASSERT_EQ(LoadWAVFromMemory(part, BytesOf(stream)), wrOk);
+    ASSERT_EQ(LoadWAVFromMemory(part, stream.Contents()), wrOk);
     EXPECT_EQ(part.Length, 100);
     EXPECT_FALSE(part.HasLoop());
     ASSERT_EQ(part.RegionCount(), 1);
@@ -144,7 +140,7 @@ TEST(WAVFiles, PitchIsANoteAndAPartOfASemitoneAboveIt) {
     TWAVSample sample(1, sfInt16, 10, true);
     sample.FineTune = -30;
     TMemoryStream stream;
-    const auto image = BytesOf(Save(stream, sample));
+    const auto image = Save(stream, sample).Contents();
     EXPECT_EQ(At<int>(FindChunk(image, "smpl"), 12), 59);
     EXPECT_EQ(At<uint32_t>(FindChunk(image, "smpl"), 16), 3006477107u);
     EXPECT_EQ(FindChunk(image, "inst")[0], 60);
@@ -158,7 +154,7 @@ TEST(WAVFiles, SlicesBecomeMarkers) {
     Save(stream, sample);
     loaded.ImportRegions = false;
     loaded.ImportSlices = true;
-    ASSERT_EQ(LoadWAVFromMemory(loaded, BytesOf(stream)), wrOk);
+    ASSERT_EQ(LoadWAVFromMemory(loaded, stream.Contents()), wrOk);
     std::vector<int> starts;
     for (const TWAVRegion& region : loaded.Regions) starts.push_back(region.SampleStart);
     EXPECT_EQ(starts, (std::vector<int>{1000, 9000, 30000}));
@@ -169,7 +165,7 @@ TEST(WAVFiles, AHeaderCountsFramesThatComeLater) {
     sample.AddRegion("kept", 20, 30);
     TMemoryStream stream;
     EXPECT_EQ(SaveWAVToStream(sample, stream, 0, 999, wwHeaderOnly, wmStored), 44);
-    const auto image = BytesOf(stream);
+    const auto image = stream.Contents();
     EXPECT_EQ(At<uint32_t>(image, 40), 4000u);
     EXPECT_EQ(At<uint32_t>(image, 4), image.size() - 8 + 4000);
 
@@ -203,7 +199,7 @@ TEST(WAVFiles, AFullDiskIsReportedWhereverItHappens) {
     TWAVSample sample(1, sfInt16, 50, true);
     FillEverything(sample);
     TMemoryStream whole;
-    const size_t size = BytesOf(Save(whole, sample)).size();
+    const size_t size = Save(whole, sample).Contents().size();
     for (size_t room = 0; room < size; ++room) {
         TFullDisk disk(room);
         EXPECT_THROW(Save(disk, sample), EStreamError) << room;
@@ -323,7 +319,7 @@ TEST(WAVFiles, RandomDamageIsSurvived) {
     TWAVSample sample(1, sfInt16, 60, true);
     FillEverything(sample);
     TMemoryStream stream;
-    const auto whole = BytesOf(Save(stream, sample));
+    const auto whole = Save(stream, sample).Contents();
     std::mt19937 random(1);
     const GuardedAllocations guard;
     for (int round = 0; round < 3000; ++round) {

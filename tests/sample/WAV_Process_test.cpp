@@ -30,7 +30,7 @@ TEST(Process, FadesReachTheirShape) {
 TEST(Process, CrossFadeTakesOverAMonoSource) {
     TWAVSample sample(2, sfFloat32, 99, true), source(1, sfInt16, 200, true);
     for (int i = 0; i < 200; ++i) source.SetSample(i, 0, 0.5f);
-    sample.CrossFade(&source, 100, 0, 98, 1, 0, 2, 0);
+    sample.CrossFade(&source, 100, 0, 98, 1, 0, fsLinear, 0);
     EXPECT_NEAR(sample.GetSample(49, 0), 0.25, 1e-6);
     EXPECT_NEAR(sample.GetSample(98, 1), 0.495, 1e-6);
 }
@@ -55,7 +55,7 @@ TEST(Process, EmptySamplesStayEmpty) {
     int first = 0, last = 5;
     sample.TrimSilence(first, last, 0);
     sample.Amplify(0, 5, 2);
-    sample.Fade(0, 5, 0, 1, 4, 0);
+    sample.Fade(0, 5, 0, 1, fsRaisedCosine, 0);
     sample.Reverse(0, 5);
     sample.RemoveDCOffset(0, 5);
     sample.SetSampleRate(96000, 9);
