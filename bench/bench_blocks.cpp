@@ -1,6 +1,5 @@
 // The routines that run on every audio block, beside a plain copy of the same frames: a block that is still in the
 // cache, and one that comes from memory.
-#include <chrono>
 #include <cstdio>
 #include <cstring>
 #include <functional>
@@ -8,6 +7,7 @@
 
 #include "dsp/DSP_Mixing.h"
 #include "dsp/SoundProcs.h"
+#include "Measuring.h"
 
 int main() {
     constexpr TStereoMatrix plain{.LL = 0.7f, .RR = 0.8f}, crossed{.LL = 0.7f, .RR = 0.8f, .LR = 0.1f, .RL = 0.2f};
@@ -28,15 +28,11 @@ int main() {
         std::printf("%-24s", name);
         for (const int frames : {512, 1 << 23}) {
             std::vector<float> src(2 * size_t(frames), 0.25f), dst(2 * size_t(frames), 0.25f);
-            double best = 1e9;
-            for (int round = 0; round < 7; round++) {
-                const int repeats = (1 << 23) / frames;
-                const auto start = std::chrono::steady_clock::now();
+            const int repeats = (1 << 23) / frames;
+            const double best = BestSeconds(7, [&, &run = run] {
                 for (int i = 0; i < repeats; i++) run(src.data(), dst.data(), frames);
-                const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-                best = std::min(best, time.count() / (double(repeats) * frames));
-            }
-            std::printf("%14.0f", 1e-6 / best);
+            });
+            std::printf("%14.0f", 1e-6 * repeats * frames / best);
         }
         std::printf("\n");
     }

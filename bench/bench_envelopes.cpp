@@ -1,18 +1,11 @@
 // Reading curves, decimation, and the level detectors.
-#include <chrono>
 #include <cmath>
 #include <cstdio>
 #include <random>
 
 #include "dsp/DSP_Lookahead.h"
 #include "dsp/DSP_MEnvelope.h"
-
-template <class Work>
-static double Seconds(Work work) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
+#include "Measuring.h"
 
 int main() {
     constexpr int frames = 1 << 22;
@@ -34,9 +27,9 @@ int main() {
         TMEnvPlayState state;
         const double step = 1.0 / frames;
         map->StartScan(state);
-        const double block = Seconds([&] { map->AdvanceScan(state, step, values); });
+        const double block = BestSeconds(1, [&] { map->AdvanceScan(state, step, values); });
         map->StartScan(state);
-        const double single = Seconds([&] {
+        const double single = BestSeconds(1, [&] {
             for (float& value : values) {
                 map->AdvanceScan(state, step);
                 value = float(state.Value);
@@ -56,7 +49,7 @@ int main() {
         const auto envelope = CreateEnvelope<TMEnvelope>();
         for (int i = 1; i < frames; ++i)
             envelope->AddPoint(0.00005, float(0.5 + 0.4 * std::sin(i * 0.0001) + curve.Noise * noise(random)), 0);
-        const double seconds = Seconds([&] { envelope->Decimate(1.0f / 512); });
+        const double seconds = BestSeconds(1, [&] { envelope->Decimate(1.0f / 512); });
         std::printf("  %-18s %.2f s, %d left\n", curve.Name, seconds, envelope->Count());
     }
 
@@ -68,8 +61,8 @@ int main() {
         TRMSLookahead rms;
         peak.SetLength(length);
         rms.SetLength(length);
-        const double peakTime = Seconds([&] { peak.Process(signal.data(), values.data(), frames); });
-        const double rmsTime = Seconds([&] { rms.Process(signal.data(), values.data(), frames); });
+        const double peakTime = BestSeconds(1, [&] { peak.Process(signal.data(), values.data(), frames); });
+        const double rmsTime = BestSeconds(1, [&] { rms.Process(signal.data(), values.data(), frames); });
         std::printf("  window %-7d %.1f / %.1f\n", length, peakTime / frames * 1e9, rmsTime / frames * 1e9);
     }
 }

@@ -1,31 +1,24 @@
-// The real FFT, beside FFTW's measured plans when that library is there, and the complex multiply-add of the
-// convolution. "bench/run fft" fetches FFTW; it takes a minute to plan.
-#include <algorithm>
-#include <chrono>
+// The real FFT, beside FFTW's measured plans, and the complex multiply-add of the convolution. FFTW takes a minute to
+// plan.
+#include <fftw3.h>
+
 #include <cstdio>
 #include <vector>
 
 #include "core/DSP_IPP.h"
-#ifdef HAVE_FFTW
-#include <fftw3.h>
-#endif
+#include "Measuring.h"
 
 namespace {
 
-// The time of one call in microseconds: the best of many short rounds, because other programs run here, too.
+// The time of one call in microseconds, from many short rounds.
 template <class Call>
 double Measure(Call call) {
-    using Clock = std::chrono::steady_clock;
-    const auto round = [&](int calls) {
-        const auto start = Clock::now();
-        for (int i = 0; i < calls; ++i) call();
-        return std::chrono::duration<double, std::micro>(Clock::now() - start).count();
-    };
     int calls = 1;
-    while (round(calls) < 200) calls *= 2;
-    double best = 1e9;
-    for (int i = 0; i < 100; ++i) best = std::min(best, round(calls) / calls);
-    return best;
+    const auto round = [&] {
+        for (int i = 0; i < calls; ++i) call();
+    };
+    while (BestSeconds(1, round) < 200e-6) calls *= 2;
+    return BestSeconds(100, round) * 1e6 / calls;
 }
 
 // Aligned as the engine has its buffers.
@@ -57,7 +50,6 @@ int main() {
         const auto fc = [](const Buffer& buffer) { return reinterpret_cast<Ipp32fc*>(buffer.data); };
         const double multiply = Measure([&] { ippsAddProduct_32fc(fc(x), fc(y), fc(z), n / 2 + 1); });
         std::printf("%8d %8.3f %8.3f %8.0f", n, forward, inverse, n / forward);
-#ifdef HAVE_FFTW
         const auto bins = reinterpret_cast<fftwf_complex*>(y.data);
         const fftwf_plan there = fftwf_plan_dft_r2c_1d(n, x.data, bins, FFTW_MEASURE);
         const fftwf_plan back = fftwf_plan_dft_c2r_1d(n, bins, x.data, FFTW_MEASURE);
@@ -67,9 +59,6 @@ int main() {
                     inverse / inverseThere);
         fftwf_destroy_plan(there);
         fftwf_destroy_plan(back);
-#else
-        std::printf("%33s", "");
-#endif
         std::printf("      %8.3f\n", multiply);
     }
 }

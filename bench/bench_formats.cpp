@@ -1,13 +1,13 @@
 // Saving and loading a minute of stereo sound in every format. bench_formats.sh then does the same with the programs
 // that come with each format, on the same minute.
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <cstdio>
 #include <functional>
 #include <numbers>
 #include <random>
 
+#include "Measuring.h"
 #include "sample/SmpLoader.h"
 #include "sample/SmpLoader_WavPack.h"
 
@@ -27,16 +27,6 @@ static void Fill(TWAVSample& sample) {
     }
 }
 
-static double Seconds(const std::function<void()>& run) {
-    double best = 1e9;
-    for (int i = 0; i < 3; ++i) {
-        const auto start = std::chrono::steady_clock::now();
-        run();
-        best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-    }
-    return best;
-}
-
 int main() {
     constexpr int Duration = 60;
     TWAVSample sample(2, sfInt16, 44100 * Duration, true);
@@ -53,8 +43,8 @@ int main() {
     };
     std::printf("times real time     saving   loading\n");
     for (const auto& format : formats) {
-        const double save = Seconds([&] { format.Save(format.Name); });
-        const double load = Seconds([&] {
+        const double save = BestSeconds(3, [&] { format.Save(format.Name); });
+        const double load = BestSeconds(3, [&] {
             TWAVSample loaded;
             if (LoadSampleFile(loaded, format.Name) != 0) std::printf("not loaded\n");
         });

@@ -10,31 +10,12 @@
 #include <thread>
 
 #include "core/Units.h"
+#include "Measuring.h"
 #include "plugin/DSP_Convolver.h"
 #include "sample/WAV.h"
 #include "support/PlugStates.h"
 
 static constexpr int Rate = 44100, Block = 512;
-
-static double CpuSeconds() {  // of all threads
-    FILETIME created, ended, kernel, user;
-    GetProcessTimes(GetCurrentProcess(), &created, &ended, &kernel, &user);
-    const auto ticks = [](FILETIME t) { return double(t.dwHighDateTime) * 4294967296.0 + t.dwLowDateTime; };
-    return (ticks(kernel) + ticks(user)) * 1e-7;
-}
-
-static double Now() {
-    LARGE_INTEGER frequency, time;
-    QueryPerformanceFrequency(&frequency);
-    QueryPerformanceCounter(&time);
-    return double(time.QuadPart) / double(frequency.QuadPart);
-}
-
-static float Noise() {
-    static uint32_t seed = 1;
-    seed = seed * 1664525u + 1013904223u;
-    return float(int32_t(seed) / 2147483648.0);
-}
 
 static void LoadImpulse(TPlugHost& host, double seconds, TConvolver* engine = nullptr) {
     TWAVSample impulse(2, sfFloat32, int(seconds * Rate), false);
@@ -78,17 +59,14 @@ static void CompareWithEngine(TPlugHost& host) {
 static void TimePreparation(TPlugHost& host) {
     LoadImpulse(host, 10);
     TPlugState state = WithEQ(StateOf(host), {0.3f, 0.7f});
+    host.WaitForImpulse();
     const auto time = [&](const char* what, int selfConvolution, int stretch) {
         state.Knobs[2] = selfConvolution;
         state.Knobs[3] = stretch;
-        double best = 1e9;
-        for (int turn = 0; turn < 5; ++turn) {
-            host.WaitForImpulse();
-            const double start = Now();
+        const double best = BestSeconds(5, [&] {
             SetState(host, state);
             host.WaitForImpulse();
-            best = std::min(best, Now() - start);
-        }
+        });
         std::printf("preparing 10 s with %s: %.0f ms\n", what, best * 1000);
     };
     time("equaliser", 0, 0);

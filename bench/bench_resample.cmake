@@ -1,3 +1,2 @@
-# soxr is a yardstick here: nothing that ships contains it.
 target_include_directories(bench_resample SYSTEM PRIVATE ${DEPS}/install/include)
 target_link_libraries(bench_resample PRIVATE ${DEPS}/install/lib/libsoxr.a)

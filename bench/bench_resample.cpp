@@ -2,7 +2,6 @@
 // at 90 % of the lower Nyquist frequency, and how loud everything else is, tells which qualities are comparable.
 #include <soxr.h>
 
-#include <chrono>
 #include <cmath>
 #include <complex>
 #include <cstdio>
@@ -13,6 +12,7 @@
 
 #include "core/Units.h"
 #include "dsp/SoundProcs.h"
+#include "Measuring.h"
 #include "sample/DSP_Resample.h"
 #include "sample/DSP_ResampleSteady.h"
 
@@ -66,12 +66,7 @@ static void Measure(const char* name, const TConvert& convert, double from, doub
         source.FloatPtr(i)[0] = source.FloatPtr(i)[1] =
             float(std::sin(2 * std::numbers::pi * frequency / from * double(i)));
     std::vector<float> result(2 * size_t(length * to / from));
-    double best = 1e9;
-    for (int round = 0; round < 5; ++round) {
-        const auto start = std::chrono::steady_clock::now();
-        convert(source, to / from, result);
-        best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-    }
+    const double best = BestSeconds(5, [&] { convert(source, to / from, result); });
     // A second from the middle holds a whole number of periods: the tone is one bin, the rest is error.
     const int count = int(to), first = int(to) * 20;
     std::complex<double> tone = 0;

@@ -1,19 +1,14 @@
 // Samples in memory and as WAV images, beside a plain copy of as many bytes: ten minutes of stereo audio.
-#include <chrono>
 #include <cstdio>
 #include <cstring>
 #include <functional>
 #include <random>
 
+#include "Measuring.h"
 #include "sample/WAVFiles.h"
 
 static void Measure(const char* name, double megabytes, const std::function<void()>& run) {
-    double best = 1e9;
-    for (int round = 0; round < 5; ++round) {
-        const auto start = std::chrono::steady_clock::now();
-        run();
-        best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-    }
+    const double best = BestSeconds(5, run);
     std::printf("%-32s%8.1f ms", name, best * 1000);
     if (megabytes > 0) std::printf("%8.0f MB/s", megabytes / best);
     std::printf("\n");

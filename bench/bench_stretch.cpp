@@ -1,5 +1,4 @@
 // Stretching and analysing a whole song: how many times faster than it plays.
-#include <chrono>
 #include <cmath>
 #include <cstdio>
 #include <random>
@@ -10,15 +9,11 @@
 #include "analysis/DSP_TempoDetection2.h"
 #include "analysis/DSP_TempoDetection3.h"
 #include "core/Units.h"
+#include "Measuring.h"
 
 template <class Action>
 static void Measure(const char* name, double seconds, Action action) {
-    double best = 1e9;
-    for (int round = 0; round < 3; ++round) {
-        const auto start = std::chrono::steady_clock::now();
-        action();
-        best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-    }
+    const double best = BestSeconds(3, action);
     std::printf("%-44s %6.2f s %8.0f x real time\n", name, best, seconds / best);
 }
 

@@ -1,17 +1,12 @@
 // The display levels of ten minutes of stereo, beside a plain pass over the same memory.
-#include <chrono>
 #include <cstdio>
 #include <functional>
 
+#include "Measuring.h"
 #include "sample/WAV.h"
 
 static void Measure(const char* name, int64_t bytes, const std::function<void()>& run) {
-    double best = 1e9;
-    for (int round = 0; round < 5; ++round) {
-        const auto start = std::chrono::steady_clock::now();
-        run();
-        best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-    }
+    const double best = BestSeconds(5, run);
     std::printf("%-28s%8.1f ms%8.1f GB/s\n", name, best * 1000, double(bytes) / best * 1e-9);
 }
 

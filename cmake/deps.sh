@@ -1,7 +1,7 @@
 #!/bin/bash
 # Fetches the third-party sources that the companion DLLs stand on from the machine's own package
 # archive and cross-compiles them into build/deps. Each library is built once, then cached.
-#   cmake/deps.sh            all of them
+#   cmake/deps.sh            all that the product needs
 #   cmake/deps.sh flac ...   only these (and what they need)
 set -euo pipefail
 root=$(cd "$(dirname "$0")/.." && pwd)
@@ -13,7 +13,7 @@ exec 9>"$deps/lock"; flock 9
 # Source package -> upstream version that this tree was built and tested with.
 declare -A version=(
   [libogg]=1.3.5 [libvorbis]=1.3.7 [flac]=1.4.2+ds [wavpack]=5.6.0 [lame]=3.100
-  [soundtouch]=2.3.2+ds1 [libsoxr]=0.1.3 [fftw3]=3.3.10
+  [libsoxr]=0.1.3 [fftw3]=3.3.10
 )
 
 # A private list of source archives, derived from the machine's own entries: needs no root and changes nothing.
@@ -63,15 +63,14 @@ build_flac() {
   with_cmake flac -DCMAKE_C_FLAGS=-Wa,-muse-unaligned-vector-move -DBUILD_PROGRAMS=OFF -DBUILD_EXAMPLES=OFF -DBUILD_DOCS=OFF -DINSTALL_MANPAGES=OFF -DWITH_STACK_PROTECTOR=OFF
 }
 build_wavpack() { with_cmake wavpack -DWAVPACK_BUILD_PROGRAMS=OFF -DWAVPACK_BUILD_COOLEDIT_PLUGIN=OFF -DWAVPACK_BUILD_WINAMP_PLUGIN=OFF -DWAVPACK_BUILD_DOCS=OFF -DWAVPACK_ENABLE_LIBCRYPTO=OFF; }
-build_soundtouch() { with_cmake soundtouch -DSOUNDSTRETCH=OFF; }
-build_libsoxr() { with_cmake libsoxr -DBUILD_TESTS=OFF -DBUILD_EXAMPLES=OFF -DWITH_OPENMP=OFF -DWITH_LSR_BINDINGS=OFF; }
 build_lame() {
   # Left alone, it builds without any optimisation.
   (cd "$deps/lame" && ./configure --host=x86_64-w64-mingw32 CC=x86_64-w64-mingw32-gcc-posix CFLAGS=-O3 --prefix="$prefix" \
     --enable-static --disable-shared --disable-frontend --disable-decoder --disable-dependency-tracking &&
     make -j"$(nproc)" && make install)
 }
-# Only a yardstick for the benchmarks: never linked into anything that ships.
+# Yardsticks for the benchmarks, which fetch them: never linked into anything that ships.
+build_libsoxr() { with_cmake libsoxr -DBUILD_TESTS=OFF -DBUILD_EXAMPLES=OFF -DWITH_OPENMP=OFF -DWITH_LSR_BINDINGS=OFF; }
 build_fftw3() {
   with_cmake fftw3 -DCMAKE_C_FLAGS="-DWITH_OUR_MALLOC -Wa,-muse-unaligned-vector-move" -DENABLE_FLOAT=ON -DENABLE_SSE2=ON -DENABLE_AVX=ON -DENABLE_AVX2=ON -DDISABLE_FORTRAN=ON
 }
@@ -85,5 +84,5 @@ need() {
   touch "$deps/$name.done"
 }
 
-[ $# -gt 0 ] || set -- libogg libvorbis flac wavpack lame soundtouch libsoxr
+[ $# -gt 0 ] || set -- libogg libvorbis flac wavpack lame
 for name; do need "$name"; done
