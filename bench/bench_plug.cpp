@@ -17,13 +17,14 @@
 
 static constexpr int Rate = 44100, Block = 512;
 
+static const String ImpulseFile = L"bench_ir.wav";
+
 static void LoadImpulse(TPlugHost& host, double seconds, TConvolver* engine = nullptr) {
     TWAVSample impulse(2, sfFloat32, int(seconds * Rate), false);
     for (int i = 0; i < 2 * impulse.Length; ++i)
         impulse.FloatPtr()[i] = float(Noise() * std::exp(-3.45 * i / impulse.Length));
-    const wchar_t* name = L"bench_ir.wav";
-    impulse.SaveToFile(name);
-    host.LoadImpulse(ExpandFileName(name));
+    impulse.SaveToFile(ImpulseFile);
+    host.LoadImpulse(ExpandFileName(ImpulseFile));
     host.WaitForImpulse();
     if (engine) engine->SetImpulse(impulse);
 }
@@ -120,4 +121,5 @@ int main() {
     TimePreparation(host);
     TimeBlocks(host, false);
     TimeBlocks(host, true);
+    DeleteFileIfThere(ImpulseFile);
 }
