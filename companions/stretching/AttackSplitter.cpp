@@ -157,7 +157,7 @@ int64_t TAttackSplitter::FindRise(int64_t cell) const {
         Percussive[c].Read(first - 1, count + 1, frames.data());
         for (int i = 0; i < count; ++i) slopes[i] = std::max(slopes[i], std::abs(frames[i + 1] - frames[i]));
     }
-    const float enough = 0.5f * *std::max_element(slopes.begin(), slopes.end());
+    const float enough = 0.25f * *std::max_element(slopes.begin(), slopes.end());
     return first + (std::find_if(slopes.begin(), slopes.end(), [&](float x) { return x >= enough; }) - slopes.begin());
 }
 

@@ -74,12 +74,29 @@ void TPhaseVocoder::TurnBins(int first, int end, int peak, bool attack) {
     const float size = std::abs(turn);
     if (!(size > 1e-20f)) return;
     turn /= size;
+    turn *= MakeUp(first, end, turn);
     for (int c = 0; c < Channels; ++c)
         for (int b = first; b < end; ++b) {
             const TBin bin = Current[c][b];
             Current[c][b] = {bin.real() * turn.real() - bin.imag() * turn.imag(),
                              bin.real() * turn.imag() + bin.imag() * turn.real()};
         }
+}
+
+// Overlapping frames of a tone add up in phase. Those of noise don't quite, which costs power: the less the last frame
+// looks like the one that it stands for, the more.
+float TPhaseVocoder::MakeUp(int first, int end, TBin turn) const {
+    float match = 0, last = 0, earlier = 0;
+    for (int c = 0; c < Channels; ++c)
+        for (int b = first; b < end; ++b) {
+            const TBin x = Last[c][b], y = Earlier[c][b];
+            match += turn.real() * (x.real() * y.real() + x.imag() * y.imag()) +
+                     turn.imag() * (x.imag() * y.real() - x.real() * y.imag());
+            last += std::norm(x);
+            earlier += std::norm(y);
+        }
+    const float strange = 1 - std::clamp(match / (std::sqrt(last) * std::sqrt(earlier) + 1e-20f), 0.0f, 1.0f);
+    return 1 + 0.5f * strange * strange;
 }
 
 // The envelope of the spectrum is its logarithm without the fast ripples that the harmonics make. Raising the valleys

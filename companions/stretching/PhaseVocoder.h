@@ -35,6 +35,7 @@ private:
     void Analyse(const TTrack& input, int64_t center, std::vector<TBin>& spectrum);
     void TurnTones(bool attack);
     void TurnBins(int first, int end, int peak, bool attack);
+    float MakeUp(int first, int end, TBin turn) const;
     void MoveFormants();
 
     const int Channels;

@@ -7,7 +7,8 @@ using std::numbers::pi;
 
 void TSincReader::SetSpeed(double speed) {
     FSpeed = speed;
-    const double cutoff = std::min(1.0, 1 / speed);
+    // Steps of half a semitone: while the speed glides, the kernels change only now and then.
+    const double cutoff = speed > 1 ? std::exp2(-std::ceil(24 * std::log2(speed) - 1e-9) / 24) : 1;
     if (cutoff == Cutoff) return;
     Cutoff = cutoff;
     HalfLength = int(std::ceil(16 / cutoff / 2)) * 2;

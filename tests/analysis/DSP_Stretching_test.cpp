@@ -55,6 +55,18 @@ TEST(TimeStretcher, TonesStayClean) {
         }
 }
 
+TEST(TimeStretcher, NoiseKeepsItsLevel) {
+    std::mt19937 random(1);
+    std::vector<float> noise(88200);
+    for (float& x : noise) x = std::uniform_real_distribution(-0.3f, 0.3f)(random);
+    for (const double time : {0.5, 0.8, 2.0, 4.0}) {
+        const std::vector<float> output = Stretch(noise, time, 1);
+        double power = 0;
+        for (const float x : output) power += x * x;
+        EXPECT_NEAR(10 * std::log10(power / double(output.size()) / 0.03), 0, 0.5) << "time " << time;
+    }
+}
+
 TEST(TimeStretcher, AttacksStaySharpAndInTime) {
     TWAVSample drums(1, sfFloat32, 4 * 44100, true);
     std::vector<double> hits;
