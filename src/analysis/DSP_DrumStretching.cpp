@@ -51,15 +51,16 @@ int TDrumStretcher::SliceStart(int first, int last) const {
     return start;
 }
 
-// Makes the slice that ends at Last end at NewLast, with silence or by cutting it off.
+// Makes the slice that ends at Last end at NewLast, with silence or by cutting it off. Regions that end there follow;
+// they are found while no later region can have moved to the same place.
 void TDrumStretcher::MoveEnd(int last, int newLast) {
     if (KeepLength || newLast == last) return;
-    if (newLast > last)
-        Sample->InsertSilence(last + 1, newLast);
-    else
-        Sample->DeleteFrames(newLast + 1, last, false);
-    for (TWAVRegion& region : Sample->Regions)
-        if (region.SampleEnd == last) region.SampleEnd = newLast;
+    if (newLast > last) Sample->InsertSilence(last + 1, newLast);
+    for (int i = LoopIndex; i < Sample->RegionCount(); ++i) {
+        int& end = Sample->GetRegion(i)->SampleEnd;
+        if (end == last) end = newLast;
+    }
+    if (newLast < last) Sample->DeleteFrames(newLast + 1, last, false);
 }
 
 void TDrumStretcher::StretchSlice(int first, int last, int newLast) {

@@ -66,6 +66,26 @@ TEST_F(DrumStretcher, ShorterSlicesAreCutAndFaded) {
     EXPECT_GT(Level(11025, 500), 0.1);
 }
 
+TEST_F(DrumStretcher, RegionsAndTheLoopKeepTheirSlices) {
+    for (const double factor : {0.5, 2.0}) {
+        TWAVSample loop(Loop, true);
+        loop.Regions.clear();
+        loop.AddRegion("first", 0, 22049);
+        loop.AddRegion("second", 22050, 44099);
+        loop.SetLoop(0, 22049);
+        Stretcher.SetSample(loop);
+        Stretcher.StretchFactor = factor;
+        int last = loop.Length - 1;
+        Stretcher.Stretch(0, last);
+        const int middle = int(22050 * factor);
+        ASSERT_EQ(loop.Regions.size(), 2u);
+        EXPECT_EQ(loop.Regions[0].SampleEnd, middle - 1);
+        EXPECT_EQ(loop.Regions[1].SampleStart, middle);
+        EXPECT_EQ(loop.Regions[1].SampleEnd, last);
+        EXPECT_EQ(loop.Loop.SampleEnd, middle - 1);
+    }
+}
+
 TEST_F(DrumStretcher, PitchAndLengthAreIndependent) {
     Stretcher.PitchFactor = 1.5;
     int last = Loop.Length - 1;
