@@ -52,7 +52,7 @@ void TTempoDetectorEx::BuildSpectrum() {
         fft.Forward(bins, bins);
         float power = 0;
         for (int value = 2 * 2 - 1; value <= 2 * 44; ++value) power += bins[value] * bins[value];
-        Onset[i] = std::sqrt(power);
+        Onset[i] = std::isfinite(power) ? std::sqrt(power) : 0;  // one bad frame must not spoil all that follow
         if (i % 8192 == 0) ReportProgress(nullptr, int(i), int(Onset.size()));
     }
 }

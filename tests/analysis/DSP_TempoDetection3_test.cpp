@@ -33,3 +33,13 @@ TEST(TempoDetectorEx, NothingToFindLeavesTheSampleAlone) {
         EXPECT_EQ(sample.Length, length);
     }
 }
+
+TEST(TempoDetectorEx, DamagedFramesDontEndTheSearch) {
+    TWAVSample clicks(1, sfFloat32, 20 * 44100, true);
+    AddClicks(clicks, 93.5);
+    *clicks.FloatPtr(400000) = NAN;
+    *clicks.FloatPtr(500000) = INFINITY;
+    TTempoDetectorEx detector;
+    detector.Detect(clicks);
+    EXPECT_NEAR(detector.Tempo, 93.5, 0.02);
+}
