@@ -6,6 +6,7 @@
 #include <numbers>
 #include <random>
 
+#include "dsp/SoundProcs_Renderer.h"
 #include "sample/DSP_ResampleSteady.h"
 
 using std::numbers::pi;
@@ -186,4 +187,38 @@ TEST(Resampler, ConvertingASampleEqualsPlayingIt) {
                         ASSERT_NEAR(played[i], converted[i], taps == 8 ? 4e-5 : 6e-6)
                             << "taps " << taps << " speed " << speed << " loop " << loop << " value " << i;
                 }
+}
+
+// At the output's rate, the time-stretching library's conversion sounds like our own.
+TEST(Resampler, LibraryConvertsLikeOurOwnKernels) {
+    for (const int format : {sfInt16, sfFloat32})
+        for (const int channels : {1, 2})
+            for (const bool loop : {false, true}) {
+                TWAVSample sample(channels, format, 3000, true);
+                for (int i = 0; i < sample.Length; ++i)
+                    for (int c = 0; c < channels; ++c)
+                        sample.SetSample(i, c, float(0.5 * std::sin(2 * pi * (c + 1) * i / 60)));
+                const TAudioRenderer output(48000);
+                TResampler library(&output), own;
+                library.UseLibrary = true;
+                for (TResampler* resampler : {&library, &own}) {
+                    resampler->SetQuality(64);
+                    resampler->ZeroOutside = true;
+                    resampler->SetSource(sample, loop, 0, -1, 600, 2399);
+                }
+                own.SetSpeed(44100.0 / 48000);
+                const int count = loop ? 9000 : 3200;
+                std::vector<float> a(2 * count), b(2 * count);
+                for (int done = 0; done < count; done += 100) {
+                    ASSERT_EQ(library.RenderMapped(&a[2 * done], 100, true), 100);
+                    ASSERT_EQ(own.Render(&b[2 * done], 100, true), 100);
+                }
+                for (int i = 0; i < 2 * count; ++i) ASSERT_NEAR(a[i], b[i], 0.002) << i << " loop " << loop;
+                library.Position = own.Position = 1000;
+                library.Skip(5);
+                own.Skip(5 / own.Speed());
+                library.RenderMapped(a.data(), 10, true);
+                own.Render(b.data(), 10, true);
+                for (int i = 0; i < 20; ++i) ASSERT_NEAR(a[i], b[i], 0.002) << i;
+            }
 }
