@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "core/FileTools.h"
-#include "SharedFolder.h"
+#include "support/SharedFolder.h"
 
 namespace {
 

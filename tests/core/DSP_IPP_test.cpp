@@ -12,7 +12,7 @@
 #include <vector>
 
 #include "core/SysTools.h"
-#include "SharedFolder.h"
+#include "support/SharedFolder.h"
 
 namespace {
 

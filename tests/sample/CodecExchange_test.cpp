@@ -1,17 +1,12 @@
-// The part of codecs_interop.sh that runs here: reads the files in the folder "theirs" and fills the folder "ours".
+// The part of codec_exchange.sh that runs here: reads the files in the folder "theirs" and fills the folder "ours".
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <cstdlib>
 
 #include "core/FileTools.h"
+#include "sample/FileBytes.h"
 #include "sample/SmpLoader.h"
 #include "sample/SmpLoader_WavPack.h"
-
-static String Folder() {
-    const wchar_t* folder = _wgetenv(L"HALVORIN_EXCHANGE");
-    return folder ? String(folder) + L"\\" : String();
-}
 
 // How far two decoders of the same file may be apart.
 static double Tolerance(const std::string& name) {
@@ -22,10 +17,10 @@ static double Tolerance(const std::string& name) {
 }
 
 TEST(CodecExchange, FilesOfOtherProgramsSoundTheSame) {
-    if (Folder().empty()) GTEST_SKIP();
+    if (ExchangeFolder().empty()) GTEST_SKIP();
     TStringList files;
     const String extensions[] = {L".FLAC", L".OGG", L".WV", L".AIF", L".AIFF", L".MP3"};
-    ASSERT_TRUE(FindFiles(Folder() + L"theirs\\", extensions, files, 0));
+    ASSERT_TRUE(FindFiles(ExchangeFolder() + L"theirs\\", extensions, files, 0));
     EXPECT_EQ(files.Count(), 41);
     for (int i = 0; i < files.Count(); ++i) {
         const std::string name = StringToUtf8(ExtractFileName(files[i]));
@@ -63,7 +58,7 @@ TEST(CodecExchange, FilesOfOtherProgramsSoundTheSame) {
 }
 
 TEST(CodecExchange, FilesForOtherPrograms) {
-    if (Folder().empty()) GTEST_SKIP();
+    if (ExchangeFolder().empty()) GTEST_SKIP();
     for (const int channels : {1, 2})
         for (const int format : {sfInt16, sfFloat32}) {
             TWAVSample sample(channels, format, 20001, true);
@@ -75,7 +70,7 @@ TEST(CodecExchange, FilesForOtherPrograms) {
             sample.Title = L"Gro\u00dfe Halle";
             const String end = L"-" + IntToStr(channels) + L"-" + IntToStr(format) + L".";
             const auto name = [&](const wchar_t* begin, const wchar_t* extension) {
-                return Folder() + L"ours\\" + begin + end + extension;
+                return ExchangeFolder() + L"ours\\" + begin + end + extension;
             };
             EXPECT_EQ(sample.SaveOggFileAs(name(L"flac", L"flac"), format == sfInt16 ? 16 : 24, 0.625f), 0);
             EXPECT_EQ(sample.SaveOggFile(name(L"vorbis", L"ogg"), -0.5f), 0);

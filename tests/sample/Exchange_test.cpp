@@ -1,22 +1,17 @@
-// The part of interop.sh that runs here: reads the files in the folder "theirs" and fills the folder "ours".
+// The part of exchange.sh that runs here: reads the files in the folder "theirs" and fills the folder "ours".
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <cstdlib>
 
 #include "core/FileTools.h"
+#include "sample/FileBytes.h"
 #include "sample/WAVFiles.h"
 
-static String Folder() {
-    const wchar_t* folder = _wgetenv(L"HALVORIN_EXCHANGE");
-    return folder ? String(folder) + L"\\" : String();
-}
-
 TEST(Exchange, FilesOfOtherProgramsLoadWithTheSameSamples) {
-    if (Folder().empty()) GTEST_SKIP();
+    if (ExchangeFolder().empty()) GTEST_SKIP();
     TStringList files;
     const String wav[] = {L".WAV"};
-    ASSERT_TRUE(FindFiles(Folder() + L"theirs\\", wav, files, 0));
+    ASSERT_TRUE(FindFiles(ExchangeFolder() + L"theirs\\", wav, files, 0));
     EXPECT_EQ(files.Count(), 36);
     for (int i = 0; i < files.Count(); ++i) {
         const std::string name = StringToUtf8(ExtractFileName(files[i]));
@@ -34,7 +29,7 @@ TEST(Exchange, FilesOfOtherProgramsLoadWithTheSameSamples) {
 }
 
 TEST(Exchange, FilesForOtherPrograms) {
-    if (Folder().empty()) GTEST_SKIP();
+    if (ExchangeFolder().empty()) GTEST_SKIP();
     for (const int channels : {1, 2})
         for (const int format : {sfInt16, sfFloat32})
             for (const int mode : {wmStored, wm24Bit}) {
@@ -48,7 +43,7 @@ TEST(Exchange, FilesForOtherPrograms) {
                 sample.SetLoop(100, 2000);
                 sample.AddRegion("odd", 10, 99);
                 const String name =
-                    Folder() + L"ours\\" + IntToStr(channels) + IntToStr(format) + IntToStr(mode) + L".wav";
+                    ExchangeFolder() + L"ours\\" + IntToStr(channels) + IntToStr(format) + IntToStr(mode) + L".wav";
                 sample.SaveToFileWithMode(name, mode);
                 sample.ConvertFormat(channels, sfFloat32);
                 TFileStream raw(ChangeFileExt(name, L".raw"), fmCreate);

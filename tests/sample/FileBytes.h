@@ -1,8 +1,11 @@
 #pragma once
-// Builds the bytes of small files for tests.
+// The files of the tests: small ones built byte by byte, and those exchanged with other programs.
 #include <cstdint>
+#include <cstdlib>
 #include <string_view>
 #include <vector>
+
+#include "vcl/Classes.h"
 
 class TFileBytes {
 public:
@@ -40,6 +43,16 @@ private:
         for (int i = 0; i < Size; ++i) Bytes.push_back(uint8_t(value >> 8 * (big ? Size - 1 - i : i)));
     }
 };
+
+inline void WriteFile(const String& name, const std::vector<uint8_t>& bytes) {
+    TFileStream(name, fmCreate).WriteBuffer(bytes.data(), bytes.size());
+}
+
+// Where the scripts that exchange files with other programs keep them; empty when the test doesn't run in one.
+inline String ExchangeFolder() {
+    const wchar_t* folder = _wgetenv(L"HALVORIN_EXCHANGE");
+    return folder ? String(folder) + L"\\" : String();
+}
 
 // ---- Samples of the formats that we only read
 

@@ -8,10 +8,6 @@
 #include "sample/SmpLoader.h"
 #include "sample/SmpLoader_AIFF.h"
 
-static void WriteFile(const String& name, const std::vector<uint8_t>& bytes) {
-    TFileStream(name, fmCreate).WriteBuffer(bytes.data(), bytes.size());
-}
-
 TEST(AIFF, BringsItsLoopMarkersAndTuning) {
     TWAVSample sample;
     sample.ImportSlices = true;

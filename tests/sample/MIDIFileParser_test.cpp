@@ -5,8 +5,7 @@
 #include "sample/FileBytes.h"
 
 static void Load(TMidiStream& midi, const std::vector<uint8_t>& file) {
-    TMemoryStream stream;
-    stream.WriteBuffer(file.data(), file.size());
+    TMemoryStream stream(file);
     midi.LoadFromStream(stream);
 }
 

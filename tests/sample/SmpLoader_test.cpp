@@ -5,17 +5,13 @@
 
 #include <cmath>
 
-#include "../core/SharedFolder.h"
 #include "core/FileTools.h"
 #include "sample/ByteReader.h"
 #include "sample/FileBytes.h"
 #include "sample/SmpLoader_Ogg.h"
 #include "sample/SmpLoader_WavPack.h"
 #include "sample/Units.h"
-
-static void WriteBytes(const String& name, const std::vector<uint8_t>& bytes) {
-    TFileStream(name, fmCreate).WriteBuffer(bytes.data(), bytes.size());
-}
+#include "support/SharedFolder.h"
 
 // Two different tones, on 24-bit steps.
 static void Fill(TWAVSample& sample) {
@@ -114,7 +110,7 @@ TEST(SampleFiles, WavFilesMayHoldAnOggStream) {
     file.Text("RIFF").Little<4>(-8).Text("WAVEfmt ").Little<4>(18).Little<2>(0x674F, 1).Little<4>(44100, 16000);
     file.Little<2>(1, 16, 0).Text("data").Little<4>(ogg.size()).Add({ogg}).Zeros(ogg.size() % 2);
     file.Text("smpl").Little<4>(60).Add(smpl);
-    WriteBytes(L"outer.wav", file);
+    WriteFile(L"outer.wav", file);
 
     TWAVSample loaded;
     ASSERT_EQ(LoadSampleFile(loaded, L"outer.wav"), 0);
@@ -132,7 +128,7 @@ TEST(SampleFiles, OfOtherProgramsHaveTheirWays) {
 
     // FLAC with a tag of MP3 files behind it.
     ASSERT_EQ(sample.SaveOggFile(L"odd.flac", 0), 0);
-    WriteBytes(L"odd.flac", TFileBytes{ReadFileBytes(L"odd.flac")}.Text("TAG").Zeros(125));
+    WriteFile(L"odd.flac", TFileBytes{ReadFileBytes(L"odd.flac")}.Text("TAG").Zeros(125));
     EXPECT_EQ(LoadSampleFile(loaded, L"odd.flac"), 0);
     EXPECT_EQ(Difference(sample, loaded), 0);
 
@@ -142,7 +138,7 @@ TEST(SampleFiles, OfOtherProgramsHaveTheirWays) {
     TFileBytes wav;
     wav.Text("RIFF").Little<4>(-8).Text("WAVEfmt ").Little<4>(30).Little<2>(0x55, 1).Little<4>(44100, 0);
     wav.Little<2>(1152, 0, 12, 1).Little<4>(2).Little<2>(1152, 1, 1393).Text("data").Little<4>(mp3.size()).Add({mp3});
-    WriteBytes(L"odd.wav", wav);
+    WriteFile(L"odd.wav", wav);
     ASSERT_EQ(LoadSampleFile(loaded, L"odd.wav"), 0);
     EXPECT_LT(Difference(sample, loaded, 2500), 0.01);
     for (const wchar_t* name : {L"odd.flac", L"odd.mp3", L"odd.wav"}) DeleteFileIfThere(name);
@@ -165,9 +161,9 @@ TEST(SampleFiles, AMissingCodecLibraryIsReportedBeforeAnythingIsTouched) {
     ASSERT_TRUE(ForceFolders(folder));
     const String libraries[] = {L"Pellwick_x64.dll", L"LAMEEnc_x64.dll", L"WavpackDLL_x64.dll",
                                 L"REX Shared Library_x64.dll"};
-    for (const String& library : libraries) WriteBytes(folder + library, {'n', 'o'});
+    for (const String& library : libraries) WriteFile(folder + library, {'n', 'o'});
     const std::vector<uint8_t> old = {'o', 'l', 'd'};
-    WriteBytes(L"precious.ZGR", MakeGrid());
+    WriteFile(L"precious.ZGR", MakeGrid());
     {
         for (const TUnit& unit : SampleUnits()) unit.Stop();
         const SharedFolder shared(folder);
@@ -175,7 +171,7 @@ TEST(SampleFiles, AMissingCodecLibraryIsReportedBeforeAnythingIsTouched) {
         for (const String extension : {L".flac", L".ogg", L".wv", L".mp3", L".rx2"}) {
             SCOPED_TRACE(StringToUtf8(extension));
             const String name = L"precious" + extension;
-            WriteBytes(name, old);
+            WriteFile(name, old);
             EXPECT_TRUE(extension == L".rx2" || SaveFails(sample, name));
             EXPECT_EQ(ReadFileBytes(name), old);
             EXPECT_NE(extension == L".mp3" ? 1 : LoadSampleFile(sample, name), 0);

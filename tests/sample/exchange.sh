@@ -1,14 +1,9 @@
 #!/bin/bash
 # Exchanges WAV files with sox and ffmpeg: what they write must load here with the very same samples, and the other way
-# round. usage: interop.sh WINE TEST_PROGRAM
+# round. usage: exchange.sh WINE TEST_PROGRAM
 set -euo pipefail
-wine=$1 program=$2
-work=$(mktemp -d)
-trap 'rm -rf "$work"' EXIT
-cd "$work"
-mkdir theirs ours
+source "${0%/*}/exchange_folder.sh"
 
-ff() { ffmpeg -nostdin -v error -y -bitexact "$@"; }
 for channels in 1 2 6; do
   sox -D -n -r 44100 -c $channels -b 24 source$channels.wav synth 4411s sine 440 sine 700 gain -3
   for bits in 8 16 24 32; do

@@ -1,14 +1,9 @@
 #!/bin/bash
 # Exchanges compressed files with the programs that musicians use: what they write must load here with the same sound, and
-# the other way round. usage: codecs_interop.sh WINE TEST_PROGRAM
+# the other way round. usage: codec_exchange.sh WINE TEST_PROGRAM
 set -euo pipefail
-wine=$1 program=$2
-work=$(mktemp -d)
-trap 'rm -rf "$work"' EXIT
-cd "$work"
-mkdir theirs ours
+source "${0%/*}/exchange_folder.sh"
 
-ff() { ffmpeg -nostdin -v error -y -bitexact "$@"; }
 quietly() { "$@" >log 2>&1 || { cat log; echo "failed: $*"; exit 1; }; }
 
 for channels in 1 2; do
