@@ -58,6 +58,9 @@ struct TMEnvPoint {
 };
 using TMEnvPoints = std::vector<TMEnvPoint>;
 
+// The kinds of curves, as stream records name them. A volume map is one of those that are drawn over a sample.
+enum TMEnvKind { ekEnvelope = 1, ekLFO = 2, ekMap = 3, ekVolumeMap = 6 };
+
 // Where the segment that ends at Point has got to at X = 0..1, as a fraction of its rise.
 double SegmentCurve(const TMEnvPoint& point, double x);
 
@@ -187,7 +190,7 @@ public:
     int Enabled = -1;  // 0: playing gives 0
     int AttackEnd = -1, LoopStart = -1, LoopEnd = -1;
 
-    int KindId = 0;  // begins the stream record
+    int KindId = 0;  // a TMEnvKind
     double FixedLength = NoFixedLength;
     double MinValue = 0, MaxValue = 1;
     double UnitsPerSecond = 2;
@@ -235,7 +238,7 @@ std::unique_ptr<T> CreateEnvelope() {
 // A note's envelope. Four parameters stretch its sections and move its sustain level; 128 stands for 1.
 class TMEnvelope : public TCustomMEnvelope {
 public:
-    TMEnvelope() { KindId = 1; }
+    TMEnvelope() { KindId = ekEnvelope; }
     void Clear() override;
     void Prepare() override;
     void StartPlay(TMEnvPlayState& state) const override;

@@ -48,7 +48,7 @@ constexpr double SpeedRange = 10001, PhaseIncUnit = 4294967296.0 / 625;  // spee
 constexpr double MostPhaseInc = 805306368;
 
 TMLFO::TMLFO() {
-    KindId = 2;
+    KindId = ekLFO;
     Offset = 0.5;
     Flags = 63 & ~efAttackEnd;
 }
@@ -144,7 +144,7 @@ void TMLFO::TakeExtra(std::span<const uint8_t> bytes) {
 // ---- TMMap
 
 TMMap::TMMap() {
-    KindId = 3;
+    KindId = ekMap;
     Flags = 32;
     FixedLength = 1;
     UnitsPerSecond = 1;

@@ -9,7 +9,6 @@
 
 // 0 and 1 hold single times and values (but double times in volume maps); 0 has no shapes.
 constexpr int CurrentVersion = 3;
-constexpr int VolumeMapKind = 6;
 
 struct TCustomMEnvelope::TRecord {
     TMEnvPoints Points;
@@ -36,7 +35,7 @@ struct TReader {
 class TPointFormat {
 public:
     TPointFormat(int version, int kind, double defaultValue)
-        : DoubleTime(version >= 2 || kind == VolumeMapKind),
+        : DoubleTime(version >= 2 || kind == ekVolumeMap),
           DoubleValue(version >= 2),
           HasShape(version >= 1),
           DefaultValue(float(defaultValue)) {}

@@ -8,7 +8,7 @@ void TEditVol::CreateMaps(double length) {
     if (HasMaps()) return;
     for (int i = 0; i < NumMaps; ++i) {
         auto map = CreateEnvelope<TVolMap>();
-        map->KindId = MapKind;
+        map->KindId = ekVolumeMap;
         map->SetBipolar(i == 0 || i == 2);
         Maps.push_back(std::move(map));
     }

@@ -23,7 +23,6 @@ using TEditVolStates = std::array<TMEnvPlayState, 3>;
 class TEditVol {
 public:
     static constexpr int NumMaps = 4;
-    static constexpr int MapKind = 6;  // in stored curves
 
     bool HasMaps() const { return !Maps.empty(); }
     void CreateMaps(double length);  // keeps existing ones

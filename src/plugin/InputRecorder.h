@@ -21,7 +21,6 @@ public:
 
     void SetRate(double rate);
     static TBuffer MakeBuffer(int capacity);
-    int PreRoll() const { return PreRollFrames; }
 
     // ---- while the host's processing is locked
     void Start(TBuffer empty);

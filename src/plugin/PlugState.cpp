@@ -76,7 +76,7 @@ TPlugState ReadPlugState(TStream& stream) {
     if (!state.ByReference) state.Impulse = ReadBytes(stream, std::max(0, stream.ReadValue<int32_t>()));
     state.View = ReadView(stream);
     for (size_t i = 0; i < state.Curves.size(); ++i) {
-        state.Curves[i] = ReadCurve(stream, i < 3 ? TEditVol::MapKind : 3);
+        state.Curves[i] = ReadCurve(stream, i < 3 ? ekVolumeMap : ekMap);
         if (state.Curves[i].empty()) {
             state.IsCutShort = true;
             return state;

@@ -24,7 +24,6 @@ public:
     bool HasSource() const { return Source != nullptr; }
     double First() const { return Resampler.First(); }
     double Position() const;  // -1 without a sample
-    double GetTargetSpeed() const { return TargetSpeed; }
     bool IsMoving() const { return TargetSpeed != 0; }
     // Nothing left to render until the target speed changes.
     bool IsStopped() const { return Stopped && TargetSpeed == 0; }

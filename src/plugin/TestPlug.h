@@ -1,6 +1,10 @@
 #pragma once
 // The convolution reverb as the host holds it.
 //
+// RenderEffect runs on the host's audio thread (TestPlug_Render.cpp) and the preparation of the impulse on a thread of
+// its own (TestPlug_Impulse.cpp); everything else belongs to the host's UI thread. The other sources: recording an
+// impulse, playing it by itself, and what a project keeps.
+//
 // Locks, in the only order in which they are nested: the host's processing lock, EditLock (the edited sample, its
 // envelopes, the preview), EngineLock (held for an engine call or a pointer swap), the engine's own. The audio thread
 // waits for EngineLock only and merely tries EditLock.

@@ -1,6 +1,6 @@
 #pragma once
 // The base of plug-ins that have an editor window: what every instance keeps beside its sound (host texts, hints,
-// progress, the lock around the edited data) and the list of instances that live in this process.
+// progress, the lock around the edited data) and the list of instances that live in this process. UI thread only.
 #include <vector>
 
 #include "core/Units.h"
@@ -70,7 +70,7 @@ protected:
     TCriticalSection EditLock;  // the edited sample, its envelopes and the preview player
 
 private:
-    int32_t EventValue = 0;
+    int32_t EventValue = 0;  // of the last event with id 1
 };
 
 // Hint texts start with "^" codes that tell the host about colours and icons: the text without them.
