@@ -18,14 +18,14 @@ static void Median17(const float* const* rows, int count, float* dest) {
     }
 }
 
-TAttackSplitter::TAttackSplitter(int channels, double sampleRate, float sensitivity)
+TAttackSplitter::TAttackSplitter(int channels, double sampleRate, float sensitivity, double longestMs)
     : Channels(channels),
       Sensitivity(sensitivity),
       FFT(OrderForMs(40, sampleRate)),
       Hop(FFT.Size / 4),
       Cell(FFT.Size / 32),
       FadeIn(2 * Cell),
-      MaxLength(FFT.Size),
+      MaxLength(int(longestMs * sampleRate / 1000)),
       Window(MakeHann(FFT.Size)),
       Lines(FFT.Bins() + 3),
       Hits(FFT.Bins() + 3),

@@ -18,7 +18,8 @@ struct TAttack {
 
 class TAttackSplitter {
 public:
-    TAttackSplitter(int channels, double sampleRate, float sensitivity);
+    // Attacks are cut off after longestMs.
+    TAttackSplitter(int channels, double sampleRate, float sensitivity, double longestMs);
     void Restart();
     void Process(const float* const* in, int frames);
 
