@@ -4,7 +4,7 @@
 #include <random>
 
 #include "dsp/DSP_Lookahead.h"
-#include "dsp/DSP_MEnvelope.h"
+#include "dsp/DSP_MEnvelopeKinds.h"
 #include "Measuring.h"
 
 int main() {

@@ -1,9 +1,8 @@
-// The three kinds of curves.
+#include "dsp/DSP_MEnvelopeKinds.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-
-#include "dsp/DSP_MEnvelope.h"
 
 // ---- TMEnvelope
 

@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "dsp/DSP_MEnvelope.h"
+#include "dsp/DSP_MEnvelopeKinds.h"
 #include "dsp/DSP_Mixing.h"
 #include "sample/WAV.h"
 

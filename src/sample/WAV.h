@@ -13,58 +13,14 @@
 #include "sample/FrameBuffer.h"
 #include "sample/WaveFormat.h"
 #include "sample/WAVMapView.h"
+#include "sample/WAVMipMap.h"
+#include "sample/WAVRegion.h"
 #include "vcl/Classes.h"
 
 class TAudioRenderer;
 class TID3v2;
 class TWAVStreaming;
 struct TStereoMatrix;
-
-// ---- Regions and markers
-
-constexpr int LoopIndex = -1;         // names the loop wherever a region index is asked for
-constexpr int NoRegion = 2147483647;  // the result of a search that found nothing
-constexpr int MarkerEnd = 2147483647;
-
-enum TRegionKind : uint8_t { rkLoop, rkRegion, rkBeat, rkDownbeat, rkTrack, rkIndex, rkScan, rkNone };
-constexpr int AllRegionKinds = 255;  // masks have the bit 1 << kind for each kind that counts
-
-// A stretch of a sample, or a marker, whose end is MarkerEnd. A negative start means that there is none.
-struct TWAVRegion {
-    int SampleStart = -1;
-    int SampleEnd = MarkerEnd;
-    AnsiString Name{}, Info{};  // in the system's code page
-    double Time = -1;
-    int KeyNum = -1;  // the MIDI note that plays it, or -1
-    uint8_t Kind = rkBeat;
-    int CueId = 2147483647;  // its number in the WAV file
-
-    bool IsMarker() const { return SampleEnd == MarkerEnd; }
-    bool operator==(const TWAVRegion&) const = default;
-};
-using TWAVRegions = std::vector<TWAVRegion>;
-
-inline void InitWAVRegion(TWAVRegion& region) {
-    region = {};
-}
-
-// ---- Display
-
-// The smallest and the largest value of some frames on the display scale, where 16384 is full scale.
-struct TMinMax {
-    int16_t Min = 32767, Max = -32768;  // empty: any value merged into it replaces both
-};
-
-constexpr int BothChannels = 0x80;  // a channel mode: 0 is left, 1 is right, this both merged
-
-// The smallest and largest values of each block of BlockSize frames.
-struct TWAVMipMap {
-    std::vector<int16_t> Minimums, Maximums;
-    int BlockSize = 0;
-    int ChannelMode = 0;
-    int CoveredLength = 0;  // the sample's length when the level was last brought up to date
-};
-using TWAVMipMaps = std::vector<TWAVMipMap>;
 
 // ---- Formats and other constants
 
@@ -332,11 +288,6 @@ private:
 // that would clip in 16 bits down as a whole.
 void ConvertSampleBuffer(const void* source, void* dest, int count, int sourceChannels, int destChannels,
                          int sourceFormat, int destFormat, bool normalize);
-
-// Merges the range of the frames First..First + Count - 1 into Pair. With a level of blocks only the frames at the
-// edges are read; WholeBlocks rounds the range to whole blocks instead.
-void WAVRangeMinMax(TWAVSample& sample, int first, int count, int mode, TMinMax& pair,
-                    const TWAVMipMap* mipMap = nullptr, bool wholeBlocks = false);
 
 // ---- Settings of the process
 

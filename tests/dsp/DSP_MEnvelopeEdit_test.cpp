@@ -4,7 +4,7 @@
 #include <cmath>
 #include <random>
 
-#include "dsp/DSP_MEnvelope.h"
+#include "dsp/DSP_MEnvelopeKinds.h"
 
 namespace {
 

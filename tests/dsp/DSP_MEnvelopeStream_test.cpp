@@ -6,7 +6,7 @@
 #include <cstring>
 #include <random>
 
-#include "dsp/DSP_MEnvelope.h"
+#include "dsp/DSP_MEnvelopeKinds.h"
 #include "support/GuardedBytes.h"
 
 namespace {

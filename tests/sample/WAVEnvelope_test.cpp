@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "dsp/DSP_MEnvelopeKinds.h"
+
 TEST(WAVEnvelope, FollowsTheMeanOfTheChannels) {
     TWAVSample sample(2, sfInt16, 1000, true);
     sample.SampleRate = 1000;
