@@ -56,8 +56,9 @@ TFFTConvWorkerThread::TFFTConvWorkerThread(int numChannels, int firstBlock)
     }
     InputMask = 2 * block - 1;
     while (int(Input.size()) < numChannels) Input.push_back(AllocateZeroed(2 * block));
-    // Whole first blocks: a host whose blocks are powers of two then never has to compute one more of them at times.
-    Clock = PhaseOffset(++InstanceCounter) & ~uint32_t(firstBlock - 1);
+    // The blocks of most hosts are multiples of 64 frames, so ours end where theirs do. Whole first blocks would be too
+    // coarse: with a long head offset, all instances would compute theirs at once.
+    Clock = PhaseOffset(++InstanceCounter) & ~63u;
 }
 
 TFFTConvWorkerThread::~TFFTConvWorkerThread() = default;
@@ -83,7 +84,7 @@ void TFFTConvWorkerThread::Process(const float* const* in, float* const* out, in
 }
 
 void TFFTConvWorkerThread::EndBlock(TLevel& level) {
-    FinishWork(level);
+    if (TakeBack(level)) Compute(level);
     level.NextBlock();
     level.BlockStart = Clock - level.BlockSize();
     if (level.BlockSize() <= LargestInline || level.IsAtRest()) return Compute(level);
@@ -91,14 +92,12 @@ void TFFTConvWorkerThread::EndBlock(TLevel& level) {
     WorkEvent.SetEvent();
 }
 
-// Makes sure that the level's last block is computed.
-void TFFTConvWorkerThread::FinishWork(TLevel& level) {
-    if (level.Work == TWork::Idle) return;
+// From now on the worker leaves the level alone. True when it hasn't begun the level's last block.
+bool TFFTConvWorkerThread::TakeBack(TLevel& level) {
     TWork waiting = TWork::Waiting, computing = TWork::Computing;
-    if (level.Work.compare_exchange_strong(waiting, TWork::Idle))
-        Compute(level);
-    else if (level.Work.compare_exchange_strong(computing, TWork::Awaited))
-        DoneEvent.WaitFor();
+    if (level.Work.compare_exchange_strong(waiting, TWork::Idle)) return true;
+    if (level.Work.compare_exchange_strong(computing, TWork::Awaited)) DoneEvent.WaitFor();
+    return false;
 }
 
 // The smallest block first: it is the first to be needed.
@@ -147,7 +146,7 @@ void TFFTConvWorkerThread::UseImpulse(TImpulse& impulse) {
 
 void TFFTConvWorkerThread::Reset() {
     for (const auto& level : Levels) {
-        FinishWork(*level);
+        TakeBack(*level);
         level->Reset();
     }
     for (const auto& channel : Input) std::memset(channel.get(), 0, (InputMask + 1) * sizeof(float));

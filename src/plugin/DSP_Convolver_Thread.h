@@ -52,7 +52,7 @@ private:
 
     void EndBlock(TLevel& level);
     void Compute(TLevel& level) { level.Compute(Input, level.BlockStart & InputMask); }
-    void FinishWork(TLevel& level);
+    bool TakeBack(TLevel& level);
     bool ComputeNext();
 
     const int NumChannels, FirstBlock;
