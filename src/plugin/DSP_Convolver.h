@@ -6,8 +6,8 @@
 // many frames, which costs less: for impulses that begin with silence.
 //
 // Process is for the audio thread and never allocates. The impulse may change meanwhile, from another thread: the
-// engine prepares it first and then switches head and body between two calls of Process. Past input is kept, so the
-// sound goes on with the new impulse.
+// engine prepares it first, and its parts then fade over to it, each within a block of its own. Past input is kept, so
+// the sound goes on with the new impulse, without a click.
 #include <memory>
 #include <vector>
 

@@ -13,12 +13,19 @@ public:
     TDirectFIR& operator=(const TDirectFIR&) = delete;
     ~TDirectFIR();
 
-    void SetTaps(const float* const* taps);  // applies to past input too
+    void SetTaps(const float* const* taps);  // fades over to them, unless it has heard nothing yet
     void Filter(const float* const* source, float* const* dest, int count);
     void ResetDelay();
 
 private:
     void FreeStates();
+    void Step();
 
+    struct TTaps {
+        std::vector<float> Current, Target;
+    };
     std::vector<IppsFIRState_32f*> States;  // for each channel
+    std::vector<TTaps> Taps;
+    int StepsLeft = 0;  // until they reach the target
+    bool HasInput = false;
 };

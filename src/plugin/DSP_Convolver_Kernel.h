@@ -2,17 +2,32 @@
 // The body of DSP_Convolver_Spectrum, written once for any vector width and compiled once for each instruction set.
 // Include it only there: all of it is local to the including file, so that no file can get another's instructions.
 //
-// The transform splits the ring modulo t^n = w^2 into the rings modulo t^(n/2) = w and t^(n/2) = -w, and so on down
-// to single numbers. Each ring ("node") has one factor w for all of its elements. The second of two sibling nodes has
-// i times the factor of the first, so one factor serves both. Nodes are visited depth first, which keeps the work of
-// long blocks inside the processor's first cache.
+// How the transform works. A block of B samples is a polynomial x0 + x1*t + x2*t^2 + ... in which t^B counts as i.
+// Where t^n = w^2, t^(n/2) is either w or -w. Put in, each leaves a polynomial of half the length:
+//
+//     lower half + w * upper half        where t^(n/2) =  w
+//     lower half - w * upper half        where t^(n/2) = -w
+//
+// That is one Split. Each half is a "node", which is split in the same way until every node is a single number, the
+// polynomial's value at one t. Values can be multiplied one by one, and Join goes back up. All numbers of a node share
+// the factor w. The sibling of a node with factor w has i*w, as -w^2 = (i*w)^2: one stored factor serves both, the
+// sibling through SplitSecond and JoinSecond.
+//
+// How it is made fast. Nodes are visited depth first, which keeps the work of long blocks inside the processor's first
+// cache, and the factors lie in memory in that order. Large nodes take two Splits in one pass over memory (SplitFour).
+// A node of W*W numbers is a "leaf": it fits into W vectors and goes all the way down in registers. First whole vectors
+// are split from each other; then the vectors are transposed, so that the numbers still to be split from each other
+// lie in different vectors again.
+//
+// Complex numbers are stored as a vector of real parts followed by one of imaginary parts.
+#include "plugin/DSP_Convolver_Transpose.h"
 
 namespace {
 
 // V is the vector type of the including file.
 constexpr int W = sizeof(V) / sizeof(float);
-constexpr int LeafSize = W * W;  // complex numbers that are transformed in registers
-constexpr int LeafFactors = W / 2;
+constexpr int LeafSize = W * W;
+constexpr int LeafFactors = W / 2;  // for the splits down to W nodes: 1 + 1 + 2 + 4...
 
 struct TComplex {
     V Re, Im;
@@ -38,7 +53,7 @@ inline TComplex SpreadPair(const float* factor) {
     return {Spread(factor[0]), Spread(factor[1])};
 }
 
-// a, b := a + w*b, a - w*b
+// a, b := a + w*b, a - w*b. With a fused multiply-add, 2*a - (a + w*b) is cheaper than a second product.
 inline void Split(TComplex& a, TComplex& b, const TComplex& w) {
     const V two = Spread(2.0f);
     const V re = a.Re + w.Re * b.Re - w.Im * b.Im;
@@ -46,7 +61,7 @@ inline void Split(TComplex& a, TComplex& b, const TComplex& w) {
     b = {two * a.Re - re, two * a.Im - im};
     a = {re, im};
 }
-// The same for numbers without an imaginary part.
+// The same for samples, which have no imaginary part.
 inline void SplitReal(TComplex& a, TComplex& b, const TComplex& w) {
     const V re = w.Re * b.Re, im = w.Im * b.Re, old = a.Re;
     a = {old + re, im};
@@ -73,60 +88,6 @@ inline void JoinSecond(TComplex& a, TComplex& b, const TComplex& w) {
     b = {w.Re * im - w.Im * re, -(w.Re * re) - w.Im * im};
 }
 
-inline void Transpose(__m128 (&x)[4]) {
-    _MM_TRANSPOSE4_PS(x[0], x[1], x[2], x[3]);
-}
-#ifdef __AVX2__
-inline void Transpose(__m256 (&x)[8]) {
-    __m256 pair[8], four[8];
-#pragma GCC unroll 4
-    for (int i = 0; i < 8; i += 2) {
-        pair[i] = _mm256_unpacklo_ps(x[i], x[i + 1]);
-        pair[i + 1] = _mm256_unpackhi_ps(x[i], x[i + 1]);
-    }
-#pragma GCC unroll 2
-    for (int i = 0; i < 8; i += 4) {
-        four[i] = _mm256_shuffle_ps(pair[i], pair[i + 2], 0x44);
-        four[i + 1] = _mm256_shuffle_ps(pair[i], pair[i + 2], 0xEE);
-        four[i + 2] = _mm256_shuffle_ps(pair[i + 1], pair[i + 3], 0x44);
-        four[i + 3] = _mm256_shuffle_ps(pair[i + 1], pair[i + 3], 0xEE);
-    }
-#pragma GCC unroll 4
-    for (int i = 0; i < 4; ++i) {
-        x[i] = _mm256_permute2f128_ps(four[i], four[i + 4], 0x20);
-        x[i + 4] = _mm256_permute2f128_ps(four[i], four[i + 4], 0x31);
-    }
-}
-#endif
-#ifdef __AVX512F__
-inline void Transpose(__m512 (&x)[16]) {
-    __m512 pair[16], four[16];
-#pragma GCC unroll 16
-    for (int i = 0; i < 16; i += 2) {
-        pair[i] = _mm512_unpacklo_ps(x[i], x[i + 1]);
-        pair[i + 1] = _mm512_unpackhi_ps(x[i], x[i + 1]);
-    }
-    // Number 4*i + j now holds column j of every group of four columns, for the rows from 4*i.
-#pragma GCC unroll 4
-    for (int i = 0; i < 16; i += 4) {
-        four[i] = _mm512_shuffle_ps(pair[i], pair[i + 2], 0x44);
-        four[i + 1] = _mm512_shuffle_ps(pair[i], pair[i + 2], 0xEE);
-        four[i + 2] = _mm512_shuffle_ps(pair[i + 1], pair[i + 3], 0x44);
-        four[i + 3] = _mm512_shuffle_ps(pair[i + 1], pair[i + 3], 0xEE);
-    }
-#pragma GCC unroll 4
-    for (int j = 0; j < 4; ++j) {
-        const __m512 a = _mm512_shuffle_f32x4(four[j], four[j + 4], 0x88);
-        const __m512 b = _mm512_shuffle_f32x4(four[j], four[j + 4], 0xDD);
-        const __m512 c = _mm512_shuffle_f32x4(four[j + 8], four[j + 12], 0x88);
-        const __m512 d = _mm512_shuffle_f32x4(four[j + 8], four[j + 12], 0xDD);
-        x[j] = _mm512_shuffle_f32x4(a, c, 0x88);
-        x[j + 8] = _mm512_shuffle_f32x4(a, c, 0xDD);
-        x[j + 4] = _mm512_shuffle_f32x4(b, d, 0x88);
-        x[j + 12] = _mm512_shuffle_f32x4(b, d, 0xDD);
-    }
-}
-#endif
 inline __attribute__((always_inline)) void Transpose(TComplex (&x)[W]) {
     V re[W], im[W];
 #pragma GCC unroll 16
@@ -137,8 +98,8 @@ inline __attribute__((always_inline)) void Transpose(TComplex (&x)[W]) {
     for (int i = 0; i < W; ++i) x[i] = {re[i], im[i]};
 }
 
-// All levels over W vectors, beginning with nodes of 2*Half vectors. Factor(i) gives the factors, one for each two
-// siblings: number 0 for the first level, 1 for the second, 2 and 3 for the third.
+// Splits W vectors from each other, beginning with nodes of 2*Half vectors. Factor(i) gives the factors, one for each
+// two siblings: number 0 for the first level, 1 for the second, 2 and 3 for the third.
 template <int Half, bool FromReal, class TFactor>
 inline __attribute__((always_inline)) void SplitVectors(TComplex (&x)[W], TFactor factor) {
     constexpr int Nodes = W / 2 / Half;
@@ -172,7 +133,8 @@ inline __attribute__((always_inline)) void JoinVectors(TComplex (&x)[W], TFactor
     }
 }
 
-// Factors of a leaf: those of the levels inside a vector, one for each lane, then those of the levels across vectors.
+// Factors of a leaf: first those for after the transposition, where each lane belongs to another node and has its own,
+// then those for before it, which all lanes share.
 constexpr int LeafRecord = LeafFactors * 2 * W + LeafFactors * 2;
 // Factors of a larger node: two numbers, filled up so that what follows stays aligned.
 constexpr int NodeRecord = W;
@@ -220,7 +182,7 @@ inline __attribute__((always_inline)) void InverseLeaf(const float* spectrum, co
     for (int i = 0; i < W; ++i) store(i * W, x[i]);
 }
 
-// Two levels in one pass over memory.
+// Two levels in one pass over memory: a node becomes four.
 template <bool FromReal>
 inline void SplitFour(const float* source, float* data, int size, const float* factors) {
     const TComplex w1 = SpreadPair(factors), w2 = SpreadPair(factors + 2);
@@ -277,16 +239,16 @@ void InverseNode(float* data, int size, const float*& factors) {
     JoinFour(data, size, factors, inPlace);
 }
 
-// An odd number of levels begins with a single one.
-bool IsOdd(int size) {
+// How many nodes the first pass makes. All later ones make four, so an odd number of levels begins with a single one.
+int FirstParts(int size) {
     int levels = 0;
     while (size > LeafSize) size /= 2, ++levels;
-    return levels % 2;
+    return levels % 2 ? 2 : 4;
 }
 
 void Forward(const float* block, float* spectrum, int size, const float* factors) {
     if (size == LeafSize) return ForwardLeaf<true>(block, spectrum, factors);
-    const int parts = IsOdd(size) ? 2 : 4, part = size / parts;
+    const int parts = FirstParts(size), part = size / parts;
     if (parts == 4)
         SplitFour<true>(block, spectrum, size, factors);
     else
@@ -303,7 +265,7 @@ void Forward(const float* block, float* spectrum, int size, const float* factors
 void Inverse(float* spectrum, float* overlap, float* out, int size, const float* factors) {
     const TOutput output{overlap, out};
     if (size == LeafSize) return InverseLeaf(spectrum, factors, output);
-    const int parts = IsOdd(size) ? 2 : 4, part = size / parts;
+    const int parts = FirstParts(size), part = size / parts;
     for (int k = parts - 1; k >= 0; --k) InverseNode(spectrum + 2 * k * part, part, factors);
     factors -= NodeRecord;
     if (parts == 4) return JoinFour(spectrum, size, factors, output);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "core/DSP_IPP.h"
 
@@ -30,7 +31,9 @@ TConvolverLevel::TConvolverLevel(int numChannels, int blockSize, int historyLeng
       Playing(MakeSignal(numChannels)),
       Computed(MakeSignal(numChannels)),
       Overlap(MakeSignal(numChannels)),
-      Sum(AllocateZeroed(2 * blockSize)) {
+      Sum(AllocateZeroed(2 * blockSize)),
+      FadeOverlap(AllocateZeroed(blockSize)),
+      FadeOut(AllocateZeroed(blockSize)) {
     for (int c = 0; c < numChannels; ++c) {
         History.emplace_back(historyLength, blockSize);
         // Touched here, so that the audio thread meets no page that the system has yet to supply.
@@ -78,9 +81,14 @@ void TConvolverLevel::AddOutput(int channel, int position, int count, float* out
 
 void TConvolverLevel::NextBlock() {
     std::swap(Playing, Computed);
-    if (!HasNextImpulse) return;
+    if (!HasNextImpulse) {
+        if (!OtherImpulse) std::swap(OtherImpulse, LastImpulse);  // faded out
+        return;
+    }
+    std::swap(LastImpulse, Impulse);
     std::swap(Impulse, OtherImpulse);
     HasNextImpulse = false;
+    IsFading = HistoryUsed > 0;
     for (size_t c = 0; c < Impulse->History.size(); ++c)
         if (Impulse->History[c].Count() > History[c].Count()) History[c].GrowInto(Impulse->History[c]);
     HistoryLength = History[0].Count();
@@ -90,8 +98,17 @@ static bool IsSilent(const float* block, int size) {
     return std::all_of(block, block + size, [](float sample) { return sample == 0; });
 }
 
+// The products of the newest blocks of the history with the impulse.
+void TConvolverLevel::Convolve(int channel, int blocks, const TLevelImpulse& impulse, float* overlap, float* out) {
+    Transform.MultiplyAdd(History[channel].Data(), impulse.Spectra[channel].Data(),
+                          std::min(blocks, impulse.Partitions), Sum.get());
+    Transform.Inverse(Sum.get(), overlap, out);
+}
+
 void TConvolverLevel::Compute(const std::vector<TAlignedFloats>& input, size_t start) {
-    const int size = BlockSize(), numChannels = int(History.size()), partitions = Impulse->Partitions;
+    const int size = BlockSize(), numChannels = int(History.size());
+    const bool fade = std::exchange(IsFading, false);
+    const int partitions = fade ? std::max(Impulse->Partitions, LastImpulse->Partitions) : Impulse->Partitions;
     bool silent = true;
     for (int c = 0; c < numChannels && silent && partitions > 0; ++c) silent = IsSilent(input[c].get() + start, size);
     SilentBlocks = silent ? std::min(SilentBlocks + 1, partitions) : 0;
@@ -101,20 +118,28 @@ void TConvolverLevel::Compute(const std::vector<TAlignedFloats>& input, size_t s
         Overlap.Audible = false;
         return;
     }
-    HistoryUsed = std::min(HistoryUsed + 1, HistoryLength.load());
+    const int past = HistoryUsed;
+    HistoryUsed = std::min(past + 1, HistoryLength.load());
     for (int c = 0; c < numChannels; ++c) {
-        float* overlap = Overlap.Channels[c].get();
+        float *overlap = Overlap.Channels[c].get(), *out = Computed.Channels[c].get();
         if (!Overlap.Audible) std::memset(overlap, 0, size * sizeof(float));
+        // What would overlap from the last block, had the new impulse been there already.
+        if (fade) Convolve(c, past, *Impulse, FadeOverlap.get(), FadeOut.get());
         History[c].MakeRoomForNewest();
         Transform.Forward(input[c].get() + start, History[c][0]);
-        Transform.MultiplyAdd(History[c].Data(), Impulse->Spectra[c].Data(), std::min(HistoryUsed, partitions),
-                              Sum.get());
-        Transform.Inverse(Sum.get(), overlap, Computed.Channels[c].get());
+        if (fade) {
+            Convolve(c, HistoryUsed, *LastImpulse, overlap, FadeOut.get());
+            std::memcpy(overlap, FadeOverlap.get(), size * sizeof(float));
+        }
+        Convolve(c, HistoryUsed, *Impulse, overlap, out);
+        if (fade)
+            for (int i = 0; i < size; ++i) out[i] = FadeOut[i] + (out[i] - FadeOut[i]) * (float(i) / size);
     }
     Overlap.Audible = Computed.Audible = true;
 }
 
 void TConvolverLevel::Reset() {
     HistoryUsed = SilentBlocks = 0;
+    IsFading = false;
     Playing.Audible = Computed.Audible = Overlap.Audible = false;
 }

@@ -45,14 +45,14 @@ public:
 
     // ---- The rest is for one thread at a time, as the engine orders it. Nothing allocates.
 
-    // The level uses the impulse from its next block on. Gives back what can be freed.
+    // The level's next block fades from the present impulse to this one. Gives back what can be freed.
     std::unique_ptr<TLevelImpulse> SetImpulse(std::unique_ptr<TLevelImpulse> impulse);
 
     // Adds Count samples of the playing block to the output.
     void AddOutput(int channel, int position, int count, float* out) const;
 
     void NextBlock();  // a block of input is complete: the block computed last begins to play
-    bool IsAtRest() const { return Impulse->Partitions == 0; }             // Compute has next to nothing to do
+    bool IsAtRest() const { return Impulse->Partitions == 0 && HistoryUsed == 0; }  // Compute has next to nothing to do
     void Compute(const std::vector<TAlignedFloats>& input, size_t start);  // the block begins at Start in each channel
     void Reset();                                                          // forgets the past
 
@@ -62,16 +62,17 @@ private:
         bool Audible = false;  // otherwise the contents mean silence
     };
     TSignal MakeSignal(int numChannels) const;
+    void Convolve(int channel, int blocks, const TLevelImpulse& impulse, float* overlap, float* out);
 
     TBlockTransform Transform;
-    std::unique_ptr<TLevelImpulse> Impulse;
-    std::unique_ptr<TLevelImpulse> OtherImpulse;  // the next one, or the one before, which waits to be freed
-    bool HasNextImpulse = false;
+    std::unique_ptr<TLevelImpulse> Impulse, LastImpulse;  // the last one fades out
+    std::unique_ptr<TLevelImpulse> OtherImpulse;          // the next one, or an old one that waits to be freed
+    bool HasNextImpulse = false, IsFading = false;
 
     std::vector<TSpectra> History;  // for each channel, newest first
     std::atomic<int> HistoryLength;
     int HistoryUsed = 0;
     int SilentBlocks = 0;  // so many of the newest blocks
     TSignal Playing, Computed, Overlap;
-    TAlignedFloats Sum;
+    TAlignedFloats Sum, FadeOverlap, FadeOut;
 };

@@ -38,7 +38,8 @@ TAlignedFloats AllocateZeroed(size_t count) {
     return result;
 }
 
-// ---- The factors, written in the order in which the nodes are visited. A node is the ring modulo t^n = e^(i*angle).
+// ---- The factors, written in the order in which the nodes are visited: see DSP_Convolver_Kernel.h. In a node of n
+// numbers t^n = e^(i*angle), so its factor has half that angle.
 namespace {
 class TFactorWriter {
 public:
@@ -50,7 +51,7 @@ public:
         int levels = 0;
         for (int s = size; s > W * W; s /= 2) ++levels;
         if (levels % 2 == 0) return Node(size, angle);
-        Larger(angle);
+        TwoLevels(angle);  // of which only the first is used
         Node(size / 2, angle / 2);
         Node(size / 2, angle / 2 + std::numbers::pi);
     }
@@ -62,14 +63,14 @@ private:
         Factors.push_back(float(std::cos(angle)));
         Factors.push_back(float(std::sin(angle)));
     }
-    void Larger(double angle) {
+    void TwoLevels(double angle) {
         Number(angle / 2);
         Number(angle / 4);
         Factors.resize(Factors.size() + W - 4);
     }
     void Node(int size, double angle) {
         if (size == W * W) return Leaf(angle);
-        Larger(angle);
+        TwoLevels(angle);
         for (int child : {0, 2, 1, 3}) Node(size / 4, angle / 4 + child * std::numbers::pi / 2);
     }
 

@@ -134,6 +134,26 @@ TEST_F(Convolver, KeepsThePastWhenTheImpulseChanges) {
     }
 }
 
+// Turning a knob of the reverb replaces the impulse again and again while music plays.
+TEST_F(Convolver, ChangesTheImpulseWithoutAClick) {
+    for (int headOffset : {0, 512}) {
+        TWAVSample loud(2, sfFloat32, 40000, true), soft(2, sfFloat32, 40000, true);
+        for (int echo : {0, 700, 30000}) loud.FloatPtr(echo)[0] = 0.5f, soft.FloatPtr(echo)[0] = 0.1f;
+        TConvolver engine(2, headOffset);
+        engine.SetImpulse(loud);
+        std::vector<float> audio(2 * 200000);
+        for (size_t i = 0; i < audio.size(); ++i) audio[i] = float(std::sin(0.01 * double(i / 2)));
+        engine.Process(audio.data(), audio.data(), 100000);
+        engine.SetImpulse(soft);
+        engine.Process(&audio[200000], &audio[200000], 100000);
+        double click = 0;  // a slow sine has next to no fourth difference, a step has three times its height
+        for (size_t i = 2 * 90000; i < audio.size(); i += 2)
+            click = std::max(click, std::abs(audio[i] - 4.0 * audio[i - 2] + 6.0 * audio[i - 4] - 4.0 * audio[i - 6] +
+                                             audio[i - 8]));
+        EXPECT_LT(click, 0.02) << "head offset " << headOffset;
+    }
+}
+
 // As a plug-in uses it: several instances render at once, each is replaced now and then under the lock that its audio
 // thread takes, and impulses of all lengths and resets come in between.
 TEST_F(Convolver, SurvivesChangesWhileAudioRuns) {
