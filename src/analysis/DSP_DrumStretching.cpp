@@ -12,7 +12,6 @@
 #include "sample/DSP_Resample.h"
 
 static constexpr float Quietest = 0x1p-20f;
-static constexpr int RaisedCosine = 4;
 
 void TDrumStretcher::SetSample(TWAVSample& sample) {
     Sample = &sample;
@@ -146,7 +145,7 @@ void TDrumStretcher::Lengthen(TWAVSample& slice, int first, int length) {
     int bodyEnd = envelope.BodyEnd;
     const int decayEnd = envelope.DecayEnd, end = slice.Length - 1;
     const auto fadeIn = [&] {
-        if (FadeMode != TFade::None) slice.Fade(0, bodyEnd, 0, 1, 3, 10);
+        if (FadeMode != TFade::None) slice.Fade(0, bodyEnd, 0, 1, fsExponential, 10);
     };
     fadeIn();
     FillTail(slice, length);
@@ -180,9 +179,9 @@ void TDrumStretcher::Lengthen(TWAVSample& slice, int first, int length) {
     } else {
         if (FadeMode == TFade::LateCrossFade) bodyEnd = std::max(bodyEnd, decayEnd - Round(slice.MsToFrames(20)));
         gains.ClearRange(0, bodyEnd - 1);
-        gains.Fade(bodyEnd, decayEnd, 0, 1, RaisedCosine, 0);
+        gains.Fade(bodyEnd, decayEnd, 0, 1, fsRaisedCosine, 0);
         slice.MultiplyByCurve(0, end, curve);
-        Sample->Fade(first + bodyEnd, first + decayEnd, 1, 0, RaisedCosine, 0);
+        Sample->Fade(first + bodyEnd, first + decayEnd, 1, 0, fsRaisedCosine, 0);
     }
     AddScaled(Sample->FloatPtr(first), slice.FloatPtr(), (decayEnd + 1) * slice.Channels, 1);
 }

@@ -20,12 +20,7 @@ float TPitchDetector::Detect(bool markNotes) {
     constexpr int blockSize = 8192;
     Segments = {};
     if (!Analyser || Sample.IsEmpty()) return -1;
-    struct TResetAtEnd {
-        ~TResetAtEnd() {
-            ResetFPUState();
-            ResetSSEState();
-        }
-    } resetAtEnd;
+    const TOutsideCall outsideCall;
 
     try {
         TSampleFeed feed(Sample, blockSize);

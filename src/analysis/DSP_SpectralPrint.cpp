@@ -37,7 +37,7 @@ void TSpectralPrint::Analyze(TWAVSample& sample, int first, int last) {
     hit.PasteFrom(sample, first, start, end, TPasteMode::Insert, false);
     PrepareForAnalysis(hit);
     if (hit.IsEmpty()) return;
-    hit.Fade(0, std::min(Round(hit.MsToFrames(5)), hit.Length) - 1, 0, 1, 4, 0);
+    hit.Fade(0, std::min(Round(hit.MsToFrames(5)), hit.Length) - 1, 0, 1, fsRaisedCosine, 0);
 
     TWAVSample filtered(1, sfFloat32, hit.Length, false);
     for (size_t band = 0; band < Filters.size(); ++band) {

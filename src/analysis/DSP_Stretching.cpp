@@ -74,6 +74,7 @@ void TTimeStretcher::Report(int outFrame) {
 
 void TTimeStretcher::StretchBlock(const void* input, float* output, int inFrames, int outFrames, double pitch,
                                   int channels, bool floatInput) {
+    const TOutsideCall outsideCall;
     int written = 0;
     if (inFrames > 0 && (V3Stretcher || ProStretcher)) try {
             if (Started) WithEngine([](auto& engine) { engine.Restart(); });
@@ -116,6 +117,4 @@ void TTimeStretcher::StretchBlock(const void* input, float* output, int inFrames
             // What is there stays; the caller can undo.
         }
     std::fill(output + size_t(written) * channels, output + size_t(outFrames) * channels, 0.0f);
-    ResetFPUState();
-    ResetSSEState();
 }

@@ -8,10 +8,8 @@ static constexpr int MarkerKinds = AllRegionKinds & ~(1 << rkLoop);
 
 TElastiquePtr<IBeatTracker> CreateAuftaktInstance(int sampleRate, int channels) {
     const auto create = FindElastiqueFunction<decltype(Auftakt_CreateInstance)>("Auftakt_CreateInstance");
-    TElastiquePtr<IBeatTracker> tracker(create ? create(sampleRate, channels) : nullptr);
-    ResetFPUState();
-    ResetSSEState();
-    return tracker;
+    const TOutsideCall outsideCall;
+    return TElastiquePtr<IBeatTracker>(create ? create(sampleRate, channels) : nullptr);
 }
 
 TTempoDetector::TTempoDetector(TWAVSample& sample)
@@ -57,6 +55,7 @@ void TTempoDetector::MarkOnsets() {
 void TTempoDetector::Detect(TTempoMarkers markers) {
     constexpr double shortestMs = 250;  // one beat at the highest tempo that there is
     if (!Tracker || Sample.Length < Sample.MsToFrames(shortestMs)) return;
+    const TOutsideCall outsideCall;
     Listen();
     Tracker->Finish(0);
     if (markers == TTempoMarkers::Onsets) MarkOnsets();
@@ -85,6 +84,4 @@ void TTempoDetector::Detect(TTempoMarkers markers) {
         Sample.IsLoop = true;
         Sample.NoStoredTempo = false;
     }
-    ResetFPUState();
-    ResetSSEState();
 }
