@@ -175,15 +175,8 @@ void THeadlessWindow::UpdateTimeRange() {
 }
 
 bool THeadlessWindow::LoadFile(const String& fileName) {
-    TWAVSample loaded;
-    loaded.ImportSlices = true;
-    int result = 1;
-    try {
-        result = LoadSampleFile(loaded, fileName);
-    } catch (const Exception&) {
-        // reported like any other failure
-    }
-    if (result != 0) {
+    const std::unique_ptr<TWAVSample> loaded = LoadReplacement(*Sample, fileName);
+    if (!loaded) {
         Plug.ShowError(L"Error while loading the file.");
         return false;
     }
@@ -192,7 +185,7 @@ bool THeadlessWindow::LoadFile(const String& fileName) {
     {
         const TEditScope edit(*this, efAll);
         AmpMaps.ResetMaps(1, 15);
-        Sample->Assign(std::move(loaded), (spAllButData & ~spViewFlags) | spTakeData);
+        Sample->Assign(std::move(*loaded), spReplacement);
     }
     Modified = false;
     return true;

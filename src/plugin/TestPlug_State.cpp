@@ -46,21 +46,15 @@ TPlugState TTestPlug::CollectState() {
     return state;
 }
 
-// The impulse of a block, loaded apart from the one in use. Empty: its file isn't to be had.
-static std::unique_ptr<TWAVSample> LoadStoredImpulse(const TPlugState& state, const String& fileName) {
+// The impulse of a block, loaded beside the one in use. Null: its file isn't to be had.
+static std::unique_ptr<TWAVSample> LoadStoredImpulse(const TPlugState& state, const String& fileName,
+                                                     const TWAVSample& old) {
+    if (state.ByReference) return LoadReplacement(old, fileName);
     auto sample = std::make_unique<TWAVSample>();
-    sample->ImportSlices = true;
-    if (!state.ByReference) {
-        if (LoadWAVFromMemory(*sample, state.Impulse) != 0) throw Exception(L"The stored impulse is damaged.");
-        sample->FileName = fileName;
-        return sample;
-    }
-    try {
-        if (LoadSampleFile(*sample, fileName) == 0) return sample;
-    } catch (const Exception&) {
-        // as good as missing
-    }
-    return nullptr;
+    sample->Assign(old, spViewFlags);
+    if (LoadWAVFromMemory(*sample, state.Impulse) != 0) throw Exception(L"The stored impulse is damaged.");
+    sample->FileName = fileName;
+    return sample;
 }
 
 namespace {
@@ -80,7 +74,7 @@ void TTestPlug::ApplyState(TPlugState& state) {
     const bool hasImpulse = state.ByReference ? !state.FileName.empty() : !state.Impulse.empty();
     const String fileName =
         state.ByReference && hasImpulse ? ConvertByHost(pmFileToOpen, state.FileName) : state.FileName;
-    std::unique_ptr<TWAVSample> loaded = hasImpulse ? LoadStoredImpulse(state, fileName) : nullptr;
+    std::unique_ptr<TWAVSample> loaded = hasImpulse ? LoadStoredImpulse(state, fileName, Impulse) : nullptr;
 
     // From here on nothing but the lack of a few bytes of memory can fail.
     StopRecording();
@@ -90,7 +84,7 @@ void TTestPlug::ApplyState(TPlugState& state) {
         const TFlagScope loading(Loading);
         const TEditScope edit(*Window, efAll);
         std::copy(state.Params.begin(), state.Params.end(), Params);
-        if (loaded) Impulse.Assign(std::move(*loaded), (spAllButData & ~spViewFlags) | spTakeData);
+        if (loaded) Impulse.Assign(std::move(*loaded), spReplacement);
         Window->SetSample(&Impulse);
         Window->SetModified(loaded && !state.ByReference);
         MissingFile = hasImpulse && !loaded ? state.FileName : String();

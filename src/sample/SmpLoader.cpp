@@ -16,8 +16,9 @@ int GetSampleFileType(const String& extension) {
     } types[] = {{L".WAV", ftWAV},    {L".AIF", ftAIFF}, {L".AIFF", ftAIFF}, {L".SND", ftAIFF},
                  {L".WV", ftWavPack}, {L".MP3", ftMP3},  {L".RX2", ftREX},   {L".REX", ftREX},
                  {L".RCY", ftREX},    {L".OGG", ftOgg},  {L".FLAC", ftFLAC}};
+    const String upper = UpperCase(extension);
     for (const auto& type : types)
-        if (UpperCase(extension) == type.Extension) return type.Type;
+        if (upper == type.Extension) return type.Type;
     return ftUnknown;
 }
 
@@ -58,4 +59,15 @@ int LoadSampleFile(TWAVSample& sample, const String& fileName) {
     // Without its codec library a loader leaves the sample as it was: the grid is of another one then.
     if (result == 0 || sample.IsEmpty()) LoadSliceFile(sample, fileName, true);
     return result;
+}
+
+std::unique_ptr<TWAVSample> LoadReplacement(const TWAVSample& old, const String& fileName) {
+    auto loaded = std::make_unique<TWAVSample>();
+    loaded->Assign(old, spViewFlags);
+    try {
+        if (LoadSampleFile(*loaded, fileName) == 0) return loaded;
+    } catch (const Exception&) {
+        // some loaders raise for files that can't be opened
+    }
+    return nullptr;
 }

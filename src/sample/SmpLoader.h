@@ -19,4 +19,8 @@ int GetSampleFileType(const String& extension);  // with its dot, in any case
 // A slicing grid beside the file gives its markers to a sample without regions.
 int LoadSampleFile(TWAVSample& sample, const String& fileName);
 
+// Loads a file beside the sample that it is to replace, which stays untouched; the view flags are taken from there.
+// Null for a file that can't be loaded, whatever the reason. Then: old.Assign(std::move(*loaded), spReplacement).
+std::unique_ptr<TWAVSample> LoadReplacement(const TWAVSample& old, const String& fileName);
+
 void SetLoadProgressCaption(const String& caption, const String& fileName);

@@ -46,6 +46,7 @@ enum TSampleParts {
     spLoopFlags = 0x800,
     spAllButData = 0x1FF,
     spAll = 0x3FF,
+    spReplacement = (spAllButData & ~spViewFlags) | spTakeData,  // all that makes it another sound
 };
 
 // TWAVSample::Flags

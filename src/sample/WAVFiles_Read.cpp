@@ -96,8 +96,7 @@ int LoadWAVFromMemory(TWAVSample& sample, std::span<const uint8_t> image) {
 }
 
 unsigned AudioClipboardFileFormat() {
-    static const unsigned format = RegisterClipboardFormatW(L"Audio clipboard file");
-    return format;
+    return RegisterClipboardFormatW(L"Audio clipboard file");  // the same number each time
 }
 
 bool ClipboardHasAudio() {
