@@ -13,6 +13,7 @@ exec 9>"$deps/lock"; flock 9
 # Source package -> upstream version that this tree was built and tested with.
 declare -A version=(
   [libogg]=1.3.5 [libvorbis]=1.3.7 [flac]=1.4.2+ds [wavpack]=5.6.0 [lame]=3.100
+  [libpng1.6]=1.6.39
   [libsoxr]=0.1.3 [fftw3]=3.3.10
 )
 
@@ -34,11 +35,15 @@ prepare_apt() {
 
 # Unpacks a source package into build/deps/NAME; apt verifies the archive's signature and checksums.
 fetch() {
-  local name=$1
+  local name=$1 release
   [ -d "$deps/$name" ] && return
   prepare_apt
-  (cd "$deps" && rm -rf "$name".new && mkdir "$name".new && cd "$name".new &&
-    apt-get "${apt_options[@]}" source -qq --only-source "$name" >fetch.log 2>&1) || { cat "$deps/$name.new/fetch.log" >&2; exit 1; }
+  rm -rf "$deps/$name".new && mkdir "$deps/$name".new
+  # The newest release first; a mirror may list one that it doesn't hold.
+  for release in $(apt-cache "${apt_options[@]}" showsrc --only-source "$name" | sed -n 's/^Version: //p' | sort -urV); do
+    (cd "$deps/$name.new" && rm -f *.dsc && apt-get "${apt_options[@]}" source -qq --only-source "$name=$release" >>fetch.log 2>&1) && break
+  done
+  [ -e "$deps/$name.new"/*.dsc ] || { cat "$deps/$name.new/fetch.log" >&2; exit 1; }
   local dsc
   dsc=$(ls "$deps/$name".new/*.dsc)
   case $(sed -n 's/^Version: \([0-9]*:\)\?//p' "$dsc") in
@@ -69,6 +74,7 @@ build_lame() {
     --enable-static --disable-shared --disable-frontend --disable-decoder --disable-dependency-tracking &&
     make -j"$(nproc)" && make install)
 }
+build_libpng1.6() { with_cmake libpng1.6 -DPNG_SHARED=OFF -DPNG_TESTS=OFF; }
 # Yardsticks for the benchmarks, which fetch them: never linked into anything that ships.
 build_libsoxr() { with_cmake libsoxr -DBUILD_TESTS=OFF -DBUILD_EXAMPLES=OFF -DWITH_OPENMP=OFF -DWITH_LSR_BINDINGS=OFF; }
 build_fftw3() {
@@ -84,5 +90,5 @@ need() {
   touch "$deps/$name.done"
 }
 
-[ $# -gt 0 ] || set -- libogg libvorbis flac wavpack lame
+[ $# -gt 0 ] || set -- libogg libvorbis flac wavpack lame libpng1.6
 for name; do need "$name"; done
