@@ -1,0 +1,3 @@
+#include "graphics/DIB.h"
+
+TDIB::TDIB() = default;
