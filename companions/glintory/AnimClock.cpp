@@ -1,0 +1,5 @@
+#include "glintory/AnimClock.h"
+
+ISharedAnimClock* AcquireSharedAnimTimer() {
+    return nullptr;
+}

@@ -1,0 +1,5 @@
+#include "glintory/ThreadBank.h"
+
+ISharedThreadBank* AcquireSharedThreadBank(int32_t) {
+    return nullptr;
+}

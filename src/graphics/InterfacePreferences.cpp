@@ -1,0 +1,3 @@
+#include "graphics/InterfacePreferences.h"
+
+IInterfacePreferences* InterfacePreferences = nullptr;

@@ -1,0 +1,84 @@
+#include "ui/AnimClock.h"
+
+#include <cmath>
+#include <cstdlib>
+
+#include "core/SharedLibrary.h"
+#include "graphics/QuickAnimTimers.h"
+
+ISharedAnimClock* AnimClock = nullptr;
+int AnimFramePeriod = 16;
+int UISmoothingFactor = 128;
+float AnimSmoothCoef = 1;
+
+static HMODULE ClockLibrary = nullptr;
+
+void AcquireAnimClock() {
+    if (AnimClock) return;
+    if (!ClockLibrary) ClockLibrary = LoadSharedLibrary(L"Glintory.dll", true);
+    decltype(&AcquireSharedAnimTimer) acquire;
+    if (BindFunction(ClockLibrary, acquire, "AcquireSharedAnimTimer")) AnimClock = acquire();
+    if (!AnimClock) AnimClock = AcquireSharedAnimTimer();  // the one that is linked in
+    if (AnimClock) AnimClock->SetFramePeriod(AnimFramePeriod);
+}
+
+void ReleaseAnimClock() {
+    if (AnimClock) AnimClock->Release();
+    AnimClock = nullptr;
+    if (ClockLibrary) FreeLibrary(ClockLibrary);
+    ClockLibrary = nullptr;
+}
+
+bool AnimClockRegister(const TAnimTickMethod& callback, bool callNow) {
+    const TAnimTickMethod tick = callback;  // may lie in an object that the tick frees
+    AcquireAnimClock();
+    if (!AnimClock) return false;
+    const int result = AnimClock->Register(tick);
+    if (callNow && result != arWasThere) tick();
+    return result != arFailed;
+}
+
+bool AnimClockUnregister(const TAnimTickMethod& callback) {
+    return AnimClock && AnimClock->Unregister(callback);
+}
+
+bool AnimClockUnregisterObject(void* object) {
+    return AnimClock && AnimClock->UnregisterObject(object);
+}
+
+// A step is covered to within 1 % after 1.07 milliseconds per unit of the factor.
+static void UpdateSmoothCoef() {
+    AnimSmoothCoef =
+        UISmoothingFactor > 0 ? float(1 - std::pow(0.01, AnimFramePeriod / (UISmoothingFactor * 1.07421875))) : 1;
+}
+
+void SetAnimFramePeriod(int period) {
+    if (period > 0) AnimFramePeriod = period;
+    if (AnimClock) AnimClock->SetFramePeriod(AnimFramePeriod);
+    UpdateSmoothCoef();
+}
+
+void SetUISmoothingFactor(int factor) {
+    UISmoothingFactor = factor;
+    SetAnimFramePeriod(AnimFramePeriod);
+}
+
+int AnimClockElapsedFrames() {
+    return AnimClock ? AnimClock->ElapsedFrames() : 1;
+}
+
+int AnimClockFramePeriod() {
+    return AnimClock ? AnimClock->FramePeriod() : AnimFramePeriod;
+}
+
+double AnimDecayPerFrame(int time) {
+    return time > 0 ? std::pow(0.01, double(AnimClockFramePeriod()) / time) : 0;
+}
+
+void AnimClockWake() {
+    if (AnimClock) AnimClock->Wake();
+}
+
+void StartAnimClock() {
+    SetAnimFramePeriod(std::abs(GetAnimFrameInterval(0)));
+}
