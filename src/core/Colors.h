@@ -5,9 +5,7 @@
 // calls for every pixel work on all four bytes at once; their truncation is part of the result.
 #include <emmintrin.h>
 
-#include <cstdint>
-
-using TColor = uint32_t;
+#include "vcl/Types.h"
 
 constexpr int ColorRed(TColor c) {
     return c & 255;

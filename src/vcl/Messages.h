@@ -1,0 +1,77 @@
+#pragma once
+// Messages: those of Windows, and those that controls send each other.
+//
+// Every control, with a window or without, gets both through Dispatch. To handle one, override it:
+//
+//     void TKnob::Dispatch(TMessage& message) {
+//         switch (message.Msg) {
+//             case CM_MOUSEENTER: SetHot(true); break;          // then what the base does
+//             case WM_GETDLGCODE: message.Result = DLGC_WANTARROWS; return;  // instead of it
+//         }
+//         TWinControl::Dispatch(message);
+//     }
+#include "vcl/Windows.h"
+
+struct TMessage {
+    UINT Msg = 0;
+    WPARAM WParam = 0;
+    LPARAM LParam = 0;
+    LRESULT Result = 0;
+
+    // Of the messages that carry a point in LParam
+    int X() const { return int16_t(LOWORD(LParam)); }
+    int Y() const { return int16_t(HIWORD(LParam)); }
+    // Of the wheel messages: Windows' and CM_MOUSEWHEEL, which are alike
+    int WheelDelta() const { return int16_t(HIWORD(WParam)); }
+};
+
+// ---- What controls tell each other. W and L are the message's parameters.
+enum : UINT {
+    CM_BASE = 0xB000,
+    CM_ACTIVATE,               // a form became the active one
+    CM_DEACTIVATE,             //
+    CM_DIALOGKEY,              // W key, L key data: Escape, Enter, Tab, arrows; answer 1 to take it
+    CM_DIALOGCHAR,             // W character, L key data: Alt and a letter; answer 1 to take it
+    CM_FOCUSCHANGED,           // L the control that has the focus now
+    CM_PARENTFONTCHANGED,      //
+    CM_PARENTCOLORCHANGED,     //
+    CM_PARENTSHOWHINTCHANGED,  //
+    CM_PARENTTABLETOPTIONSCHANGED,
+    CM_HITTEST,            // L the point as in a mouse message; HTNOWHERE lets the mouse through
+    CM_VISIBLECHANGED,     // W the new value
+    CM_ENABLEDCHANGED,     //
+    CM_COLORCHANGED,       //
+    CM_FONTCHANGED,        //
+    CM_CURSORCHANGED,      //
+    CM_TEXTCHANGED,        //
+    CM_SHOWINGCHANGED,     // the window is to appear or to disappear
+    CM_MOUSEENTER,         // of every control: L is 0; its parents hear of it with L the control
+    CM_MOUSELEAVE,         //
+    CM_MOUSEWHEEL,         // like WM_MOUSEWHEEL, to the focused control and then its parents
+    CM_CONTROLCHANGE,      // W a child control, L whether it is being inserted (to the parents, too)
+    CM_CONTROLLISTCHANGE,  // the same before its window exists
+    CM_DESIGNHITTEST,      //
+    CM_RELEASE,            // frees a form, once nothing of it runs any more
+    CM_RECREATEWND,        //
+    CM_INVALIDATE,         //
+    CM_UIACTIVATE,         //
+    CM_BORDERCHANGED,      //
+    CM_SYSCOLORCHANGE,     //
+    CM_CHILDKEY,           // W key, L the control: its parents may take a key first
+    CM_WANTSPECIALKEY,     // W key; answer 1 to get it instead of the dialog
+    CM_GESTURE,            // L a TGestureEventInfo*
+    CM_CANCELMODE,         // L the control that somebody clicked: drop lists and drags end
+    CM_ACTIONUPDATE,       //
+};
+
+// A key, command or similar that Windows sent to a parent comes back to the control as CN_BASE + message.
+enum : UINT {
+    CN_BASE = 0xBC00,
+    CN_KEYDOWN = CN_BASE + WM_KEYDOWN,
+    CN_KEYUP = CN_BASE + WM_KEYUP,
+    CN_CHAR = CN_BASE + WM_CHAR,
+    CN_SYSKEYDOWN = CN_BASE + WM_SYSKEYDOWN,
+    CN_SYSCHAR = CN_BASE + WM_SYSCHAR,
+    CN_COMMAND = CN_BASE + WM_COMMAND,
+    CN_NOTIFY = CN_BASE + WM_NOTIFY,
+};
