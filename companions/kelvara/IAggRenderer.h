@@ -81,7 +81,7 @@ public:
     virtual void SetDrawOption(int32_t join) = 0;
     virtual void SetCompositing(int32_t op) = 0;
 
-    // ---- Shapes, filled and then stroked. They replace the path.
+    // ---- Shapes, filled and then stroked. They leave the path alone.
     virtual void Line(double x1, double y1, double x2, double y2) = 0;
     virtual void Rectangle(double x1, double y1, double x2, double y2) = 0;
     virtual void RoundedRect(double x1, double y1, double x2, double y2, double radius) = 0;
