@@ -4,7 +4,7 @@
 #include <random>
 #include <vector>
 
-#include "sample/WAV.h"
+#include "formats/WAVFiles.h"
 
 namespace {
 constexpr int Rate = 44100;
@@ -55,7 +55,7 @@ int main() {
     Clap(sample, 5.4, 0.6);
     Clap(sample, 5.55, 0.5);
     try {
-        sample.SaveToFile(ParamStr(1));
+        SaveWAVFile(sample, ParamStr(1));
     } catch (const Exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
         return 1;

@@ -10,7 +10,7 @@
 #include <utility>
 #include <vector>
 
-#include "sample/WAV.h"
+#include "formats/WAVFiles.h"
 
 namespace {
 constexpr double Rate = 44100, Seconds = 2.4, Pi = 3.14159265358979323846, SpeedOfSound = 343;
@@ -137,7 +137,7 @@ int main() {
     sample.Title = L"Small hall";
     sample.ConvertFormat(2, sfInt16);
     try {
-        sample.SaveToFile(ParamStr(1));
+        SaveWAVFile(sample, ParamStr(1));
     } catch (const Exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
         return 1;

@@ -2,7 +2,7 @@
 // bench/compare_convolver runs it beside convolver_peer.cpp.
 #include "ConvolverWork.h"
 #include "core/Units.h"
-#include "plugin/DSP_Convolver.h"
+#include "engine/DSP_Convolver.h"
 #include "sample/WAV.h"
 
 int main(int argc, char** argv) {

@@ -7,9 +7,12 @@
 #include <numbers>
 #include <random>
 
+#include "formats/SmpLoader.h"
+#include "formats/SmpLoader_Ogg.h"
+#include "formats/SmpLoader_WavPack.h"
+#include "formats/SmpSaver_MP3.h"
+#include "formats/WAVFiles.h"
 #include "Measuring.h"
-#include "sample/SmpLoader.h"
-#include "sample/SmpLoader_WavPack.h"
 
 // Decaying chords over a little noise: as hard to compress as music.
 static void Fill(TWAVSample& sample) {
@@ -35,11 +38,11 @@ int main() {
         const wchar_t* Name;
         std::function<void(const String&)> Save;
     } formats[] = {
-        {L"minute.wav", [&](const String& name) { sample.SaveToFile(name); }},
-        {L"minute.flac", [&](const String& name) { sample.SaveOggFileAs(name, 16, 5 / 8.0f); }},
-        {L"minute.ogg", [&](const String& name) { sample.SaveOggFile(name, -0.5f); }},
+        {L"minute.wav", [&](const String& name) { SaveWAVFile(sample, name); }},
+        {L"minute.flac", [&](const String& name) { SaveOggFileAs(sample, name, 16, 5 / 8.0f); }},
+        {L"minute.ogg", [&](const String& name) { SaveOggFile(sample, name, -0.5f); }},
         {L"minute.wv", [&](const String& name) { SaveWavPackFile(sample, name, 0); }},
-        {L"minute.mp3", [&](const String& name) { sample.SaveMP3File(name, 192, nullptr); }},
+        {L"minute.mp3", [&](const String& name) { SaveMP3File(sample, name, 192, nullptr); }},
     };
     std::printf("times real time     saving   loading\n");
     for (const auto& format : formats) {

@@ -10,9 +10,9 @@
 #include <thread>
 
 #include "core/Units.h"
+#include "engine/DSP_Convolver.h"
 #include "Measuring.h"
-#include "plugin/DSP_Convolver.h"
-#include "sample/WAV.h"
+#include "formats/WAVFiles.h"
 #include "support/PlugStates.h"
 
 static constexpr int Rate = 44100, Block = 512;
@@ -23,7 +23,7 @@ static void LoadImpulse(TPlugHost& host, double seconds, TConvolver* engine = nu
     TWAVSample impulse(2, sfFloat32, int(seconds * Rate), false);
     for (int i = 0; i < 2 * impulse.Length; ++i)
         impulse.FloatPtr()[i] = float(Noise() * std::exp(-3.45 * i / impulse.Length));
-    impulse.SaveToFile(ImpulseFile);
+    SaveWAVFile(impulse, ImpulseFile);
     host.LoadImpulse(ExpandFileName(ImpulseFile));
     host.WaitForImpulse();
     if (engine) engine->SetImpulse(impulse);

@@ -4,8 +4,8 @@
 #include <functional>
 #include <random>
 
+#include "formats/WAVFiles.h"
 #include "Measuring.h"
-#include "sample/WAVFiles.h"
 
 static void Measure(const char* name, double megabytes, const std::function<void()>& run) {
     const double best = BestSeconds(5, run);

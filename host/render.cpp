@@ -6,8 +6,9 @@
 #include <vector>
 
 #include "core/Units.h"
-#include "sample/SmpLoader.h"
-#include "sample/Units.h"
+#include "formats/SmpLoader.h"
+#include "formats/Units.h"
+#include "formats/WAVFiles.h"
 #include "support/PlugHost.h"
 
 namespace {
@@ -117,13 +118,13 @@ void Run(const TOptions& options, const String& folder) {
     if (output.IsEmpty()) throw EOutOfMemory();
     std::memcpy(output.FloatPtr(), rendered.data(), rendered.size() * 4);
     output.SampleRate = output.StoredRate = input.SampleRate;
-    output.SaveToFile(options.Output);
+    SaveWAVFile(output, options.Output);
 }
 }  // namespace
 
 int main() {
     try {
-        const TUnitsUser units({CoreUnits(), SampleUnits()});
+        const TUnitsUser units({CoreUnits(), FormatUnits()});
         Run(ParseOptions(), ExtractFilePath(ExpandFileName(ParamStr(0))));
     } catch (const std::exception& error) {
         std::fprintf(stderr, "run: %s\n", error.what());

@@ -3,8 +3,9 @@
 #include <cstdio>
 
 #include "core/Units.h"
-#include "sample/SmpLoader.h"
-#include "sample/Units.h"
+#include "formats/SmpLoader.h"
+#include "formats/Units.h"
+#include "formats/WAVFiles.h"
 
 static constexpr char Help[] =
     "wavtool IN OUT.wav [operation...]     applied in this order; times are in seconds\n"
@@ -74,7 +75,7 @@ static void Run() {
     sample.RegionsLocked = false;
     TArguments arguments;
     for (int quality = 9; !arguments.AtEnd();) Apply(sample, arguments.Take(), arguments, quality);
-    sample.SaveToFile(output);
+    SaveWAVFile(sample, output);
     std::printf("%s\n", StringToUtf8(sample.GetDescription(1)).c_str());
 }
 
@@ -84,7 +85,7 @@ int main() {
         return 2;
     }
     try {
-        const TUnitsUser units({CoreUnits(), SampleUnits()});
+        const TUnitsUser units({CoreUnits(), FormatUnits()});
         Run();
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());

@@ -59,7 +59,7 @@ void TDrumStretcher::MoveEnd(int last, int newLast) {
         int& end = Sample->GetRegion(i)->SampleEnd;
         if (end == last) end = newLast;
     }
-    if (newLast < last) Sample->DeleteFrames(newLast + 1, last, false);
+    if (newLast < last) Sample->DeleteFrames(newLast + 1, last);
 }
 
 void TDrumStretcher::StretchSlice(int first, int last, int newLast) {

@@ -6,8 +6,8 @@
 #include <atomic>
 #include <vector>
 
+#include "formats/SmpLoader.h"
 #include "plugin/TestPlug.h"
-#include "sample/SmpLoader.h"
 
 namespace {
 constexpr UINT wmRecorded = WM_USER + 333, wmPreviewEnded = WM_USER + 335;

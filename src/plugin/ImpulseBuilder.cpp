@@ -93,7 +93,7 @@ static void ShapeImpulse(TImpulseSettings& settings) {
         sample.Crop(region.SampleStart, std::min(region.SampleEnd, sample.Length - 1));
     }
     const int limit = Round(sample.MsToFrames(60000));
-    if (sample.Length > limit) sample.DeleteFrames(limit, sample.Length - 1, false);
+    if (sample.Length > limit) sample.DeleteFrames(limit, sample.Length - 1);
     if (settings.SelfConvAmount != 0) SelfConvolve(sample, settings.SelfConvAmount);
     sample.SetSampleRate(settings.HostRate * settings.ImpulseStretch, 9);
 
@@ -126,7 +126,7 @@ TPreparedImpulse BuildImpulse(TImpulseSettings& settings) {
         total -= result.HeadOffset;
     }
     if (silent > total)
-        sample.DeleteFrames(0, silent - total - 1, false);
+        sample.DeleteFrames(0, silent - total - 1);
     else if (silent < total)
         sample.InsertSilence(0, total - silent - 1);
     return result;

@@ -11,7 +11,7 @@
 #include <atomic>
 #include <memory>
 
-#include "plugin/DSP_Convolver.h"
+#include "engine/DSP_Convolver.h"
 #include "plugin/ImpulseBuilder.h"
 #include "plugin/InputRecorder.h"
 #include "plugin/PlugState.h"

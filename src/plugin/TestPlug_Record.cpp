@@ -110,7 +110,7 @@ void TTestPlug::DeliverRecording(const TInputRecorder::TBuffer& recorded) {
 
     const int limit = Round(Impulse.MsToFrames(RecordLimitMs));
     if (Impulse.Length > limit) {
-        Impulse.DeleteFrames(limit, Impulse.Length - 1, false);
+        Impulse.DeleteFrames(limit, Impulse.Length - 1);
         Recording = false;
     }
     const int second = Round(Impulse.MsToFrames(1000));
@@ -140,7 +140,7 @@ void TTestPlug::ProcessRecordedImpulse() {
     if (Impulse.Comment.find(line) == String::npos) Impulse.Comment += (Impulse.Comment.empty() ? L"" : L"\r\n") + line;
     Impulse.Normalize(0, Impulse.Length - 1, 1, false, false, true);
     const int click = ClickLength(Impulse);
-    if (click > 0) Impulse.DeleteFrames(0, click - 1, false);
+    if (click > 0) Impulse.DeleteFrames(0, click - 1);
     const double level = Impulse.Normalize(0, Impulse.Length - 1, 1, false, false, true);
     Window->SetKnob(TKnob::Wet, Round(std::log(level * 1000 + 1) / std::log(1001) * 1000), true);
     Window->SetDown(TButton::Normalize, false, true);

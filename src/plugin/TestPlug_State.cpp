@@ -5,9 +5,9 @@
 
 #include "core/FileTools.h"
 #include "core/WinTools.h"
+#include "formats/SmpLoader.h"
+#include "formats/WAVFiles.h"
 #include "plugin/TestPlug.h"
-#include "sample/SmpLoader.h"
-#include "sample/WAVFiles.h"
 
 // The knobs that only the project knows, in stored order.
 static constexpr TKnob StateKnobs[] = {TKnob::Tab, TKnob::PreDelay, TKnob::SelfConv, TKnob::Stretch, TKnob::EQMix};

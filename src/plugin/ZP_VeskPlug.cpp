@@ -8,8 +8,8 @@
 #include "core/AllTools.h"
 #include "core/DSP_IPP.h"
 #include "dsp/SoundProcs_Texts.h"
+#include "formats/Units.h"
 #include "plugin/Units.h"
-#include "sample/Units.h"
 
 using TProgressHook = TMethod<void(TObject*, int, int)>;
 
@@ -30,7 +30,7 @@ void TVeskZumblyPlug::ShowProgress(TObject*, int position, int total) {
 }
 
 TVeskZumblyPlug::TVeskZumblyPlug(int64_t tag, TZumblyPlugHost* host)
-    : Units{CoreUnits(), SampleUnits(), PluginUnits()} {
+    : Units{CoreUnits(), FormatUnits(), PluginUnits()} {
     if (!GetIppLibraryHandle()) throw Exception(L"Its signal library, Kelvara_x64.dll, is missing.");
     HostTag = tag;
     PlugHost = host;

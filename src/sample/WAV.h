@@ -1,5 +1,5 @@
 #pragma once
-// One piece of audio with everything that files and the editor know about it.
+// One piece of audio with everything that files and the editor know about it. The folder formats loads and saves it.
 //
 // The frames are interleaved, mono or stereo, as 16-bit integers or 32-bit floats. They lie in memory (Data) or stay
 // inside a memory-mapped file (Mapping), read through a TWAVMapView; every operation that changes frames brings them
@@ -18,7 +18,6 @@
 #include "vcl/Classes.h"
 
 class TAudioRenderer;
-class TID3v2;
 class TWAVStreaming;
 struct TStereoMatrix;
 
@@ -126,7 +125,7 @@ public:
     // -- Storage
     bool Allocate(int64_t length, bool clear);  // False: no memory, the sample is empty
     void SetLength(int newLength) {             // deletes frames from the end or appends silence
-        if (newLength < Length) DeleteFrames(newLength, Length - 1, false);
+        if (newLength < Length) DeleteFrames(newLength, Length - 1);
         if (newLength > Length) InsertSilence(Length, newLength - 1);
     }
     void AttachData(TFrameBuffer buffer, int length);
@@ -185,7 +184,7 @@ public:
 
     // -- Structural edits
     void ResizeAt(int pos, int delta, bool clearNew);
-    void DeleteFrames(int first, int last, bool toClipboard);
+    void DeleteFrames(int first, int last);
     void InsertSilence(int first, int last);
     void Crop(int first, int last);
     void ClearRange(int first, int last);
@@ -229,21 +228,9 @@ public:
     bool GetBlockMinMax(int first, int count, int mode, TMinMax& pair);
     void ClearMipMaps() { MipMaps.clear(); }
 
-    // -- Files and the clipboard. Saving raises when anything can't be written, and an older file is then still there.
-    void SaveToFile(const String& fileName);
-    void SaveToFileWithMode(const String& fileName, int mode);
-    void SaveRangeToFile(const String& fileName, int first, int last, int flags, int mode);
-    // What WAV files are written from: first the range is asked for, then the format, then the data.
+    // -- What files are written from: first the range is asked for, then the format, then the data.
     virtual TWrittenRange PrepareToWrite(int first, int last);
     virtual void WriteData(TStream& stream, int first, int last);
-    void CopyToClipboard(int first, int last, int flags);
-    void CopyRangeToClipboard(int first, int last) { CopyToClipboard(first, last, 0); }
-    int PasteFromClipboard();  // replaces the whole sample; 0 is success
-    int SaveOggFile(const String& fileName, float quality);
-    int SaveOggFileAs(const String& fileName, int bitDepth, float quality);
-    int SaveMP3File(const String& fileName, int bitrate, TID3v2* tag);
-    int SaveMP3FileVBR(const String& fileName, int minBitrate, int maxBitrate, TID3v2* tag);
-    void SaveWavPackStream(TStream& stream, int mode);
 
     uint8_t Channels = 2;  // 1 or 2
     uint8_t Format = sfInt16;

@@ -52,9 +52,8 @@ void TWAVSample::ResizeAt(int pos, int delta, bool clearNew) {
     Changed(appended);
 }
 
-void TWAVSample::DeleteFrames(int first, int last, bool toClipboard) {
+void TWAVSample::DeleteFrames(int first, int last) {
     if (last < first) return;
-    if (toClipboard) CopyRangeToClipboard(first, last);
     ResizeAt(first, first - last - 1, true);
 }
 
@@ -63,8 +62,8 @@ void TWAVSample::InsertSilence(int first, int last) {
 }
 
 void TWAVSample::Crop(int first, int last) {
-    DeleteFrames(last + 1, Length - 1, false);
-    DeleteFrames(0, first - 1, false);
+    DeleteFrames(last + 1, Length - 1);
+    DeleteFrames(0, first - 1);
 }
 
 void TWAVSample::ClearRange(int first, int last) {
@@ -253,7 +252,7 @@ int TWAVSample::RemoveSilence(int first, int last, float threshold, int minGap, 
     int newLast = last;
     for (auto cut = cuts.rbegin(); cut != cuts.rend(); ++cut) {
         if (addMarkers && cut->Last + 1 <= last) AddRegion("", cut->Last + 1, MarkerEnd);
-        DeleteFrames(cut->First, cut->Last, false);
+        DeleteFrames(cut->First, cut->Last);
         newLast -= cut->Last - cut->First + 1;
     }
     return newLast;

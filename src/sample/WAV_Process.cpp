@@ -301,6 +301,6 @@ void TWAVSample::TrimSilence(int& first, int& last, float threshold) {
     const int oldFirst = first, oldLast = last;
     while (first < last && GetFramePeak(first) <= threshold) ++first;
     while (last > first && GetFramePeak(last) <= threshold) --last;
-    DeleteFrames(last + 1, oldLast, false);
-    DeleteFrames(oldFirst, first - 1, false);
+    DeleteFrames(last + 1, oldLast);
+    DeleteFrames(oldFirst, first - 1);
 }

@@ -59,6 +59,13 @@ bool TWAVSample::EnsureInMemory() {
     return true;
 }
 
+TWrittenRange TWAVSample::PrepareToWrite(int first, int last) {
+    ClampPos(first);
+    ClampPos(last);
+    if (IsEmpty() || last < first) last = first - 1;
+    return {first, last, SampleRate};
+}
+
 void TWAVSample::WriteData(TStream& stream, int first, int last) {
     if (IsEmpty()) return;
     TWAVMapView view;

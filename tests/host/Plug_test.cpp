@@ -8,9 +8,9 @@
 #include <random>
 #include <thread>
 
+#include "formats/WAVFiles.h"
 #include "plugin/ImpulseBuilder.h"
 #include "plugin/ZP_VeskPlug.h"
-#include "sample/WAVFiles.h"
 #include "support/PlugStates.h"
 
 static String BinFolder() {
@@ -38,7 +38,7 @@ static void SaveFrames(const TFrames& frames, const String& name, double rate = 
     TWAVSample sample(2, sfFloat32, int(frames.size() / 2), false);
     std::memcpy(sample.FloatPtr(), frames.data(), frames.size() * 4);
     sample.SampleRate = sample.StoredRate = rate;
-    sample.SaveToFile(name);
+    SaveWAVFile(sample, name);
 }
 
 static TFrames RenderAll(TPlugHost& host, TFrames sound, size_t frames, unsigned seed = 1) {

@@ -28,7 +28,7 @@ TEST(Edit, DeletingTakesTheRegionsAlong) {
         sample.AddRegion("gone", 180, 300);
         sample.AddRegion("marker", 500, MarkerEnd);
         sample.SetLoop(300, 999);
-        sample.DeleteFrames(100, 199, false);
+        sample.DeleteFrames(100, 199);
         EXPECT_EQ(sample.Length, 900);
         EXPECT_EQ(*sample.FloatPtr(99), 99);
         EXPECT_EQ(*sample.FloatPtr(100), 200);
@@ -57,7 +57,7 @@ TEST(Edit, InsertingMakesRoomInSoundAndRegions) {
     sample.Crop(30, 39);
     EXPECT_EQ(sample.Length, 10);
     EXPECT_EQ(sample.FloatPtr(9)[0], 29);
-    sample.DeleteFrames(5, 2, false);
+    sample.DeleteFrames(5, 2);
     EXPECT_EQ(sample.Length, 10);
 }
 

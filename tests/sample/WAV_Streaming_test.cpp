@@ -5,11 +5,12 @@
 #include <thread>
 
 #include "core/FileTools.h"
-#include "sample/WAVFiles.h"
+#include "formats/WAVFiles.h"
 
 TEST(Streaming, OneThreadRunsWhileMappedSamplesExist) {
     const String name = GetTempFolder() + L"halvorin_stream.wav";
-    TWAVSample(2, sfInt16, 500000, true).SaveToFile(name);
+    TWAVSample silence(2, sfInt16, 500000, true);
+    SaveWAVFile(silence, name);
     const auto useOne = [&] {
         for (int i = 0; i < 10; ++i) {
             TWAVSample sample;
@@ -29,7 +30,8 @@ TEST(Streaming, OneThreadRunsWhileMappedSamplesExist) {
 
 TEST(Streaming, WindowsWalkForwardToTheEndOfTheSpan) {
     const String name = GetTempFolder() + L"halvorin_ahead.wav";
-    TWAVSample(2, sfInt16, 100000, true).SaveToFile(name);
+    TWAVSample silence(2, sfInt16, 100000, true);
+    SaveWAVFile(silence, name);
     TWAVSample sample;
     sample.KeepMapped = true;
     ASSERT_EQ(LoadWAVFile(sample, name), wrOk);

@@ -1,0 +1,84 @@
+#include "formats/Rex.h"
+
+#include <vector>
+
+#include "core/SharedLibrary.h"
+
+static TSharedLibrary library;
+static TREXFunctions functions;
+static decltype(Close)* closeLibrary;
+
+const TREXFunctions& REX() {
+    return functions;
+}
+
+static int LoadModule() {
+    const String path = ResolveSharedDllPath(L"REX Shared Library_x64.dll", true);
+    DWORD oldMode = 0;
+    SetThreadErrorMode(SEM_FAILCRITICALERRORS, &oldMode);
+    library.Take(LoadLibraryW(path.c_str()));
+    const DWORD error = GetLastError();
+    SetThreadErrorMode(oldMode, nullptr);
+    if (library) return REXOk;
+    switch (error) {
+        case ERROR_TOO_MANY_OPEN_FILES:
+        case ERROR_NOT_ENOUGH_MEMORY:
+        case ERROR_OUTOFMEMORY:
+            return rlNoMemory;
+        case ERROR_MOD_NOT_FOUND:
+            return rlNotFound;
+        default:
+            return rlNotLoaded;
+    }
+}
+
+static int CheckVersion() {
+    constexpr int Oldest = 1001001;  // 1.1.1
+    wchar_t path[MAX_PATH * 2];
+    const DWORD length = GetModuleFileNameW(library.Handle, path, MAX_PATH * 2);
+    if (length == 0 || length == MAX_PATH * 2) return rlNotLoaded;
+    std::vector<uint8_t> data(GetFileVersionInfoSizeW(path, nullptr));
+    void* info = nullptr;
+    UINT size = 0;
+    if (data.empty() || !GetFileVersionInfoW(path, 0, DWORD(data.size()), data.data()) ||
+        !VerQueryValueW(data.data(), L"\\", &info, &size) || size < sizeof(VS_FIXEDFILEINFO))
+        return rlTooOld;
+    const auto* version = static_cast<const VS_FIXEDFILEINFO*>(info);
+    const int major = HIWORD(version->dwFileVersionMS), minor = LOWORD(version->dwFileVersionMS);
+    if (major >= 2) return rlTooNew;
+    const bool recent = major * 1000000 + minor * 1000 + HIWORD(version->dwFileVersionLS) >= Oldest;
+    return recent ? int(REXOk) : int(rlTooOld);
+}
+
+static int BindFunctions() {
+    bool found = library.Bind(functions.Create, "REXCreate") && library.Bind(functions.Delete, "REXDelete") &&
+                 library.Bind(functions.GetInfo, "REXGetInfo") &&
+                 library.Bind(functions.GetCreatorInfo, "REXGetCreatorInfo") &&
+                 library.Bind(functions.GetSliceInfo, "REXGetSliceInfo") &&
+                 library.Bind(functions.RenderSlice, "REXRenderSlice") && library.Bind(closeLibrary, "Close");
+    // Not called, but a library without them isn't the right one.
+    for (const char* name : {"Open", "REXGetInfoFromBuffer", "REXSetOutputSampleRate", "REXStartPreview",
+                             "REXStopPreview", "REXRenderPreviewBatch", "REXSetPreviewTempo"})
+        found = found && GetProcAddress(library.Handle, name);
+    return found ? int(REXOk) : int(rlNotLoaded);
+}
+
+static void Unload() {
+    library.Free();
+    functions = {};
+    closeLibrary = nullptr;
+}
+
+int REXLoadLibrary() {
+    if (library) return REXOk;
+    int result = LoadModule();
+    if (result == REXOk) result = CheckVersion();
+    if (result == REXOk) result = BindFunctions();
+    if (result != REXOk) Unload();
+    return result;
+}
+
+void REXUnloadLibrary() {
+    if (library) closeLibrary();
+    Unload();
+}

@@ -1,0 +1,115 @@
+#include "formats/SmpLoader_Ogg.h"
+
+#include <algorithm>
+
+#include "core/AllTools.h"
+#include "core/SharedLibrary.h"
+#include "core/SysTools.h"
+#include "pellwick/Pellwick.h"
+
+static TSharedLibrary library;
+static struct {
+    decltype(PellwickLoadFileW)* LoadFile;
+    decltype(PellwickFreeInfo)* FreeInfo;
+    decltype(PellwickSaveInitW)* SaveInit;
+    decltype(PellwickSaveEncode)* SaveEncode;
+    decltype(PellwickSaveFinish)* SaveFinish;
+} pellwick;
+
+bool BindPellwickLibrary() {
+    if (library) return true;
+    library.Take(LoadSharedLibrary(L"Pellwick.dll", true));
+    if (!library) return false;
+    if (library.Bind(pellwick.LoadFile, "PellwickLoadFileW") && library.Bind(pellwick.FreeInfo, "PellwickFreeInfo") &&
+        library.Bind(pellwick.SaveInit, "PellwickSaveInitW") &&
+        library.Bind(pellwick.SaveEncode, "PellwickSaveEncode") &&
+        library.Bind(pellwick.SaveFinish, "PellwickSaveFinish"))
+        return true;
+    UnloadPellwickLibrary();
+    return false;
+}
+
+void UnloadPellwickLibrary() {
+    library.Free();
+    pellwick = {};
+}
+
+static int TakeDecoded(const PellwickInfo& info, TWAVSample& sample) {
+    if ((info.Channels != 1 && info.Channels != 2) || info.SampleRate < 1) return orChannels;
+    sample.SetFormat(info.Channels, sfFloat32);
+    if (info.FrameCount > MaxSampleBytes >> sample.FrameShift || !sample.Allocate(info.FrameCount, false))
+        return orNoMemory;
+    if (!sample.IsEmpty()) sample.WriteChannels({info.Frames[0], info.Frames[info.Channels - 1]}, 0, sample.Length - 1);
+    sample.SampleRate = sample.StoredRate = info.SampleRate;
+    if (info.Title) sample.Title = AnsiToString(info.Title);
+    if (info.Comment) sample.Comment = AnsiToString(info.Comment);
+    return orOk;
+}
+
+int LoadOggFile(const String& fileName, TWAVSample& sample) {
+    if (!BindPellwickLibrary()) return orNoLibrary;
+    sample.Reset(false);
+    PellwickInfo info = {};
+    const TOutsideCall call;
+    const auto progress = [](void*, int32_t done, int32_t total) { ReportProgress(nullptr, done, total); };
+    if (const int result = pellwick.LoadFile(fileName.c_str(), &info, progress, nullptr)) return result;
+    const int result = TakeDecoded(info, sample);
+    pellwick.FreeInfo(&info);
+    if (result == orOk)
+        sample.FileName = fileName;
+    else
+        sample.Reset(false);
+    return result;
+}
+
+// Encodes into a file that nobody else sees yet.
+static bool Encode(TWAVSample& sample, const String& fileName, const PellwickSettings& settings) {
+    constexpr int BlockFrames = 16384;
+    void* encoder;
+    if (pellwick.SaveInit(fileName.c_str(), &settings, &encoder) != 0) return false;
+    std::vector<float> block(size_t(BlockFrames) * sample.Channels);
+    TWAVMapView view;
+    bool encoded = true;
+    for (int first = 0; encoded && first < sample.Length; first += BlockFrames) {
+        const int count = std::min(BlockFrames, sample.Length - first);
+        encoded = view.ReadFrames(sample, block.data(), first, first + count - 1, sample.Channels, sfFloat32) &&
+                  pellwick.SaveEncode(encoder, block.data(), count) == 0;
+        ReportProgress(&sample, first + count, sample.Length);
+    }
+    return pellwick.SaveFinish(encoder) == 0 && encoded;
+}
+
+int SaveOggFileEx(TWAVSample& sample, const String& fileName, int bitDepth, float quality, int codec) {
+    if (fileName.empty() || sample.Channels > 2 || !BindPellwickLibrary()) return orSaveFailed;
+    const AnsiString title = StringToAnsi(sample.GetDisplayName()), comment = StringToAnsi(sample.Comment);
+    const String extension = ExtractFileExt(fileName);
+    PellwickSettings settings = {};
+    settings.SampleRate = Round(sample.SampleRate);
+    settings.Channels = sample.Channels;
+    settings.Quality = quality;
+    settings.Software = SampleSoftwareName.c_str();
+    settings.Title = title.c_str();
+    settings.Comment = comment.c_str();
+    settings.Flags = 1;
+    settings.Codec = SameText(extension, L".flac")  ? PellwickFlac
+                     : SameText(extension, L".ogg") ? PellwickVorbis
+                                                    : std::clamp(codec, ocVorbis, ocFLAC);
+    settings.BitsPerSample = bitDepth == 16 || bitDepth == 24 ? bitDepth : 0;
+    try {
+        const TOutsideCall call;
+        TFileReplacement file(fileName);
+        if (!Encode(sample, file.Temporary(), settings)) return orSaveFailed;
+        file.Commit();
+        return orOk;
+    } catch (const Exception&) {
+        return orSaveFailed;
+    }
+}
+
+int SaveOggFile(TWAVSample& sample, const String& fileName, float quality) {
+    return SaveOggFileEx(sample, fileName, 0, quality, ocVorbis);
+}
+
+int SaveOggFileAs(TWAVSample& sample, const String& fileName, int bitDepth, float quality) {
+    return SaveOggFileEx(sample, fileName, bitDepth, quality, ocFLAC);
+}

@@ -1,0 +1,90 @@
+#include "formats/SmpLoader_REX.h"
+
+#include <algorithm>
+
+#include "core/SharedLibrary.h"
+#include "core/SysTools.h"
+#include "core/WinTools.h"
+#include "formats/ByteReader.h"
+#include "formats/Rex.h"
+
+namespace {
+
+struct TLoop {
+    REXHandle Handle = nullptr;
+    TLoop() = default;
+    TLoop(const TLoop&) = delete;
+    TLoop& operator=(const TLoop&) = delete;
+    ~TLoop() {
+        if (Handle) REX().Delete(&Handle);
+    }
+};
+
+String CreatorText(const REXCreatorInfo& creator) {
+    return AnsiToString(AnsiString("Created by: ") + creator.Name + "\r\nCopyright: " + creator.Copyright +
+                        "\r\nURL: " + creator.Url + "\r\nEmail: " + creator.Email + "\r\n\r\n" + creator.Text);
+}
+
+bool Import(REXHandle loop, TWAVSample& sample) {
+    REXInfo info = {};
+    if (REX().GetInfo(loop, sizeof info, &info) != REXOk) return false;
+    REXCreatorInfo creator = {};
+    if (REX().GetCreatorInfo(loop, sizeof creator, &creator) == REXOk) sample.Comment = CreatorText(creator);
+
+    sample.SetFormat(std::clamp(info.Channels, 1, 2), sfFloat32);
+    const int64_t mostFrames = MaxSampleBytes >> sample.FrameShift;
+    TWAVRegions slices;
+    int64_t length = 0;
+    int longest = 0;
+    for (int i = 0; i < info.SliceCount; ++i) {
+        TWAVRegion& region = slices.emplace_back();
+        region.SampleStart = int(length);
+        region.Info = "REX slice #" + std::to_string(i + 1);
+        region.CueId = 0;  // the slice's length
+        REXSliceInfo slice = {};
+        if (REX().GetSliceInfo(loop, i, sizeof slice, &slice) != REXOk || slice.Frames < 0) continue;
+        region.CueId = slice.Frames;
+        region.Time = double(slice.PpqPosition) / REXPpqPerBeat;
+        longest = std::max(longest, slice.Frames);
+        length += slice.Frames;
+        if (length > mostFrames) return false;
+    }
+    if (!sample.Allocate(length, true)) return false;  // silent: slices may fail to render
+
+    std::vector<float> left(size_t(longest) + 1), right(sample.Channels > 1 ? left.size() : 0);
+    for (int i = 0; i < info.SliceCount; ++i) {
+        const int first = slices[size_t(i)].SampleStart, count = slices[size_t(i)].CueId;
+        float* buffers[2] = {left.data(), right.empty() ? nullptr : right.data()};
+        if (count > 0 && REX().RenderSlice(loop, i, count, buffers) == REXOk)
+            sample.WriteChannels({buffers[0], buffers[1]}, first, first + count - 1);
+    }
+    sample.SampleRate = sample.StoredRate = info.SampleRate;
+    sample.SetNumBeats(double(info.PpqLength) / REXPpqPerBeat);
+    sample.IsLoop = ImportLoopFlag;
+    sample.Flags |= wfFileRegions;
+    if (sample.ImportRegions) sample.Regions = std::move(slices);
+    sample.FitToAllowedFormat(false);
+    return true;
+}
+
+}  // namespace
+
+int LoadREXFile(const String& fileName, TWAVSample& sample) {
+    if (REXLoadLibrary() != REXOk) return RexFailed;
+    sample.Reset(false);
+    try {
+        const std::vector<uint8_t> file = ReadFileBytes(fileName);
+        const TOutsideCall call;
+        TLoop loop;
+        const int result = file.size() <= INT32_MAX
+                               ? REX().Create(&loop.Handle, file.data(), int32_t(file.size()), nullptr, nullptr)
+                               : int32_t(REXNotALoop);
+        if (result == REXNotALoop)
+            HintMessageBox(L"Error|This loop can't be opened: it is damaged, or another program's REX file.", 16);
+        if (result != REXOk || !Import(loop.Handle, sample)) return RexFailed;
+        sample.FileName = fileName;
+        return 0;
+    } catch (const std::exception&) {
+        return RexFailed;
+    }
+}

@@ -1,0 +1,127 @@
+#include "formats/SmpSaver_MP3.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "core/AllTools.h"
+#include "core/SharedLibrary.h"
+#include "core/SysTools.h"
+#include "formats/ID3v2_Ext.h"
+#include "lameenc/LAMEEnc.h"
+#include "sample/WAV.h"
+
+static TSharedLibrary library;
+static struct {
+    decltype(beInitStream)* InitStream;
+    decltype(beEncodeChunk)* EncodeChunk;
+    decltype(beDeinitStream)* DeinitStream;
+    decltype(beCloseStream)* CloseStream;
+} lame;
+
+bool BindLAMELibrary() {
+    if (library) return true;
+    library.Take(LoadSharedLibrary(L"LAMEEnc.dll", true));
+    if (!library) return false;
+    if (library.Bind(lame.InitStream, "beInitStream") && library.Bind(lame.EncodeChunk, "beEncodeChunk") &&
+        library.Bind(lame.DeinitStream, "beDeinitStream") && library.Bind(lame.CloseStream, "beCloseStream"))
+        return true;
+    UnloadLAMELibrary();
+    return false;
+}
+
+void UnloadLAMELibrary() {
+    library.Free();
+    lame = {};
+}
+
+namespace {
+
+class TEncoder {
+public:
+    TEncoder(const TWAVSample& sample, int minBitrate, int maxBitrate) : Sample(sample) {
+        const uint32_t rate = uint32_t(Round(sample.SampleRate));
+        LAMEEncConfig config = {};
+        config.Kind = 256;
+        config.StructVersion = 1;
+        config.StructSize = sizeof config - sizeof config.Kind;
+        config.InputSampleRate = rate;
+        config.OutputSampleRate = rate <= 32000 ? 32000 : rate <= 44100 ? 44100 : 48000;
+        config.Mode = sample.Channels == 1 ? 3 : 1;
+        config.Bitrate = uint32_t(std::min(minBitrate, 320));
+        config.MaxBitrate = uint32_t(std::min(maxBitrate, 320));
+        config.Quality = 2;
+        config.MpegVersion = 1;
+        config.CRC = config.Copyright = config.Original = -1;
+        config.VariableBitrate = maxBitrate != 0 && maxBitrate != minBitrate ? -1 : 0;
+        uint32_t outputSize = 0;
+        if (lame.InitStream(&config, &ChunkFrames, &outputSize, &Stream) != 0) Stream = nullptr;
+        if (!Stream) return;
+        Input.resize(size_t(ChunkFrames) * sample.Channels);
+        Output.resize(outputSize);
+    }
+    TEncoder(const TEncoder&) = delete;
+    TEncoder& operator=(const TEncoder&) = delete;
+    ~TEncoder() {
+        if (Stream) lame.CloseStream(Stream);
+    }
+
+    bool Ready() const { return Stream; }
+
+    // False when the encoder fails or frames can't be read; a write error raises.
+    bool Encode(TStream& file) {
+        TWAVMapView view;
+        uint32_t produced = 0;
+        for (int first = 0; first < Sample.Length;) {
+            const int count = int(std::min<int64_t>(Sample.Length - first, ChunkFrames));
+            if (!view.ReadFrames(Sample, Input.data(), first, first + count - 1, Sample.Channels, sfInt16) ||
+                lame.EncodeChunk(Stream, uint32_t(count * Sample.Channels), Input.data(), Output.data(), &produced) !=
+                    0)
+                return false;
+            file.WriteBuffer(Output.data(), produced);
+            first += count;
+            ReportProgress(nullptr, first, Sample.Length);
+        }
+        if (lame.DeinitStream(Stream, Output.data(), &produced) != 0) return false;
+        file.WriteBuffer(Output.data(), produced);
+        return true;
+    }
+
+private:
+    const TWAVSample& Sample;
+    LAMEEncHandle Stream = nullptr;
+    uint32_t ChunkFrames = 0;
+    std::vector<int16_t> Input;
+    std::vector<uint8_t> Output;
+};
+
+void FillTag(TID3v2& tag, const TWAVSample& sample) {
+    const std::chrono::year_month_day today(std::chrono::floor<std::chrono::days>(std::chrono::system_clock::now()));
+    tag.SetTitle(StringToAnsi(sample.Title));
+    tag.SetComment(StringToAnsi(sample.Comment));
+    tag.SetYear(std::to_string(int(today.year())));
+    tag.SetEncoder("LAME");
+    tag.SetBPM(StringToAnsi(FloatToStr(sample.Tempo)));
+}
+
+}  // namespace
+
+int SaveMP3File(const TWAVSample& sample, const String& fileName, int bitrate, TID3v2* tag) {
+    return SaveMP3FileVBR(sample, fileName, bitrate, bitrate, tag);
+}
+
+int SaveMP3FileVBR(const TWAVSample& sample, const String& fileName, int minBitrate, int maxBitrate, TID3v2* tag) {
+    if (sample.Channels > 2) return smTooManyChannels;
+    if (!BindLAMELibrary()) return smNoEncoder;
+    {
+        const TOutsideCall call;
+        TEncoder encoder(sample, minBitrate, maxBitrate);
+        if (!encoder.Ready()) return smNoEncoder;
+        TSafeFileStream file(fileName);
+        if (!encoder.Encode(file)) return smNoEncoder;
+        file.Commit();
+    }
+    TID3v2 own;
+    if (!tag) FillTag(own, sample);
+    (tag ? tag : &own)->SaveToFile(fileName);  // the file is complete without it
+    return smOk;
+}

@@ -1,0 +1,91 @@
+#pragma once
+// RIFF/WAVE files and images: the form in which samples go to disk, onto the clipboard, into undo steps and projects.
+#include <map>
+#include <span>
+
+#include "sample/WAV.h"
+
+// ---- Writing
+
+// What SaveWAVToStream leaves out.
+enum TWAVWriteFlags {
+    wwNoMetadata = 0x01,  // only the audio
+    wwNoLoop = 0x02,
+    wwNoRegions = 0x04,
+    wwNoSlices = 0x08,
+    wwNoAudio = 0x10,     // only the metadata
+    wwNoHeader = 0x20,    // bare chunks
+    wwHeaderOnly = 0x40,  // everything but the frames themselves; the sizes count them
+};
+constexpr int wmStored = 0, wm24Bit = 1;  // the frames as they are, or as 24-bit integers
+
+// Writes frames First..Last as a WAV image at the stream's position and leaves it behind the image. Regions and the
+// loop keep the cue ids that they got. Raises when anything can't be read or written. Returns how far behind the
+// beginning the frames begin.
+int64_t SaveWAVToStream(TWAVSample& sample, TStream& stream, int first, int last, int flags, int mode);
+
+// Saving raises when anything can't be written, and an older file is then still there.
+void SaveWAVFile(TWAVSample& sample, const String& fileName, int mode = wmStored);
+void SaveWAVRange(TWAVSample& sample, const String& fileName, int first, int last, int flags, int mode);
+void CopyToClipboard(TWAVSample& sample, int first, int last, int flags = 0);
+
+// ---- Reading
+
+enum TWAVResult {
+    wrOk = 0,
+    wrNoFile = 1,      // it can't be opened
+    wrNoWAV = 2,       // or there is no audio in it
+    wrUnreadable = 3,  // no codec for the audio, no memory, or a format that makes no sense
+    wrNoImage = 4,     // nothing there, or the file can't be mapped
+    wrEmptyImage = 6,
+    wrNoClipboard = 7,  // there is no audio on the clipboard
+};
+
+// These replace the whole sample (but for its view flags) and return a TWAVResult.
+int LoadWAVFile(TWAVSample& sample, const String& fileName);
+int LoadWAVFromMemory(TWAVSample& sample, std::span<const uint8_t> image);
+int PasteWAVFromClipboard(TWAVSample& sample);
+bool ClipboardHasAudio();
+
+// Walks the chunks of an image and hands what it finds to the sample. Nothing in an image is trusted: sizes end where
+// the enclosing chunk ends, and a chunk that is too short for what it should hold is left out.
+class TParseWAV {
+public:
+    explicit TParseWAV(TWAVSample& sample) : Sample(sample) {}
+
+    // The frames came from elsewhere and only the rest is wanted.
+    bool DataPreloaded = false;
+    // The image is a header whose data chunk lacks its bytes.
+    bool DataAbsent = false;
+
+    int ParseFile(const String& fileName);
+    int ParseMemory(std::span<const uint8_t> image);
+    int ParseClipboard();
+
+private:
+    using TBytes = std::span<const uint8_t>;
+    int Parse(TBytes image);
+    void Walk(size_t pos, size_t end, int depth);
+    void ReadChunk(uint32_t id, TBytes chunk);
+
+    void ReadData(TBytes chunk);
+    bool KeepDataMapped(TBytes chunk);
+    void ReadSampler(TBytes chunk);
+    void ReadInstrument(TBytes chunk);
+    void ReadAcid(TBytes chunk);
+    void ReadCues(TBytes chunk);
+    void ReadLabel(TBytes chunk, AnsiString TWAVRegion::*text);
+    void ReadRegionText(TBytes chunk);
+    void ReadTriggers(TBytes chunk);
+    void ReadSlices(TBytes chunk);
+    TWAVRegion* RegionOfCue(int cueId);
+
+    TWAVSample& Sample;
+    TBytes Image;
+    std::shared_ptr<TFileMapping> Mapping;  // of a parsed file
+    TWaveFormat Format;
+    bool FormatFound = false, DataFound = false;
+    int DataResult = wrOk;
+    uint32_t ListType = 0;               // 0 outside lists
+    std::map<int, size_t> RegionsByCue;  // ids are unique; of equal ones the first counts
+};

@@ -1,0 +1,115 @@
+// Finds the chunks of WAV images; WAVFiles_ReadChunks.cpp reads what is in them.
+#include <windows.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "core/ClipboardTools.h"
+#include "formats/SmpLoader_Ogg.h"
+#include "formats/WAVChunks.h"
+#include "formats/WAVFiles.h"
+#include "vcl/Clipbrd.h"
+
+// ---- The parser
+
+int TParseWAV::Parse(TBytes image) {
+    if (!image.data()) return wrNoImage;
+    Image = image;
+    int result = wrNoWAV;
+    if (image.size() >= 16 && At<uint32_t>(image, 0) == ChunkId("RIFF") && At<uint32_t>(image, 8) == ChunkId("WAVE")) {
+        size_t end = At<uint32_t>(image, 4) + 8;  // wraps around for files that were never finished
+        if (end == 0 || end > image.size()) end = image.size();
+        Walk(12, end, 0);
+        result = DataFound || DataPreloaded ? DataResult : wrNoWAV;
+    }
+    Sample.ValidateRegions(false, true, AllRegionKinds);
+    Sample.ResolveTempo();
+    return result;
+}
+
+void TParseWAV::Walk(size_t pos, size_t end, int depth) {
+    constexpr int MaxDepth = 8;
+    while (pos + 8 <= end && DataResult == wrOk) {
+        const uint32_t id = At<uint32_t>(Image, pos);
+        const int32_t givenSize = int32_t(At<uint32_t>(Image, pos + 4));
+        pos += 8;
+        if (givenSize < 0) return;
+        size_t size = std::min(size_t(givenSize), end - pos);
+        if (DataPreloaded && id == ChunkId("data")) {
+            if (DataAbsent) size = 0;
+        } else {
+            ReadChunk(id, Image.subspan(pos, size));
+            if (id == ChunkId("LIST") && size >= 4 && depth < MaxDepth) {
+                const uint32_t outer = std::exchange(ListType, At<uint32_t>(Image, pos));
+                Walk(pos + 4, pos + size, depth + 1);
+                ListType = outer;
+            }
+        }
+        pos += size;
+        pos += pos % 2;
+    }
+}
+
+int TParseWAV::ParseMemory(TBytes image) {
+    return image.empty() ? wrEmptyImage : Parse(image);
+}
+
+int TParseWAV::ParseFile(const String& fileName) {
+    const HANDLE file = CreateFileW(fileName.c_str(), GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING,
+                                    FILE_FLAG_SEQUENTIAL_SCAN, nullptr);
+    if (file == INVALID_HANDLE_VALUE) return wrNoFile;
+    LARGE_INTEGER size{};
+    GetFileSizeEx(file, &size);
+    const HANDLE mapping = CreateFileMappingW(file, nullptr, PAGE_READONLY, 0, 0, nullptr);
+    CloseHandle(file);
+    if (!mapping) return size.QuadPart ? wrNoImage : wrNoWAV;
+    Mapping = std::make_shared<TFileMapping>(mapping, ExpandFileName(fileName));
+
+    const std::unique_ptr<const void, decltype(&UnmapViewOfFile)> view(MapViewOfFile(mapping, FILE_MAP_READ, 0, 0, 0),
+                                                                       UnmapViewOfFile);
+    if (!view) return wrNoImage;
+    const int result = Parse({static_cast<const uint8_t*>(view.get()), size_t(size.QuadPart)});
+    Mapping.reset();
+    Sample.StartStreaming();
+    return result;
+}
+
+int TParseWAV::ParseClipboard() {
+    if (!Clipboard().HasFormat(CF_WAVE)) return wrNoClipboard;
+    TMemoryStream image;
+    ClipboardToStream(CF_WAVE, image);
+    return ParseMemory(image.Contents());
+}
+
+// ---- Loading
+
+int LoadWAVFile(TWAVSample& sample, const String& fileName) {
+    sample.Reset(false);
+    TParseWAV parser(sample);
+    parser.DataPreloaded = LoadOggFile(fileName, sample) == orOk;  // a WAV file may hold a whole Ogg stream
+    return parser.ParseFile(fileName);
+}
+
+int LoadWAVFromMemory(TWAVSample& sample, std::span<const uint8_t> image) {
+    sample.Reset(false);
+    return TParseWAV(sample).ParseMemory(image);
+}
+
+unsigned AudioClipboardFileFormat() {
+    return RegisterClipboardFormatW(L"Audio clipboard file");  // the same number each time
+}
+
+bool ClipboardHasAudio() {
+    return Clipboard().HasFormat(CF_WAVE) || Clipboard().HasFormat(AudioClipboardFileFormat());
+}
+
+int PasteWAVFromClipboard(TWAVSample& sample) {
+    sample.Reset(false);
+    if (!Clipboard().HasFormat(AudioClipboardFileFormat())) return TParseWAV(sample).ParseClipboard();
+    TMemoryStream bytes;
+    ClipboardToStream(AudioClipboardFileFormat(), bytes);
+    TClipboardFileRecord record;  // whatever another program put there
+    bytes.Read(&record, sizeof record);
+    record.FileName.back() = 0;
+    return LoadWAVFile(sample, AnsiToString(record.FileName.data()));
+}

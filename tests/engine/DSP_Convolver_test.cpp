@@ -1,0 +1,251 @@
+// The convolution engine against the plain sum in double precision.
+#include "engine/DSP_Convolver.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <mutex>
+#include <random>
+#include <thread>
+
+#include "core/Units.h"
+#include "sample/WAV.h"
+
+namespace {
+
+struct TFrame {
+    double Left = 0, Right = 0;
+};
+
+class Convolver : public testing::Test {
+protected:
+    const TUnitsUser Units{{CoreUnits()}};
+    std::mt19937 Random{1};
+
+    double Noise() { return std::uniform_real_distribution(-1.0, 1.0)(Random); }
+
+    // Noise that fades away, loud enough to tell a wrong partition anywhere.
+    std::unique_ptr<TWAVSample> MakeImpulse(int length) {
+        auto impulse = std::make_unique<TWAVSample>(2, sfFloat32, length, true);
+        for (int i = 0; i < length; ++i)
+            for (int c = 0; c < 2; ++c) impulse->FloatPtr(i)[c] = float(0.02 * Noise() * std::exp(-2.0 * i / length));
+        return impulse;
+    }
+
+    // A burst of noise, a few single frames much later, silence in between: the plain sum stays affordable.
+    std::vector<float> MakeInput(int length) {
+        std::vector<float> input(2 * length);
+        for (int i = 0; i < std::min(length, 1500); ++i)
+            input[2 * i] = float(Noise()), input[2 * i + 1] = float(Noise());
+        for (int k = 0; k < 40; ++k) input[Random() % input.size()] = float(Noise());
+        return input;
+    }
+
+    // In blocks of all sizes, in place.
+    std::vector<float> Render(TConvolver& engine, std::vector<float> audio) {
+        for (size_t done = 0; done < audio.size() / 2;) {
+            const int sizes[] = {1, 64, 100, 441, 512, 1024, 3000, 40000};
+            const int count = int(std::min<size_t>(sizes[Random() % std::size(sizes)], audio.size() / 2 - done));
+            engine.Process(&audio[2 * done], &audio[2 * done], count);
+            done += count;
+        }
+        return audio;
+    }
+
+    // The largest error of frames From and later, when the exact output comes Delay frames late.
+    static double Error(const std::vector<float>& input, const TWAVSample& impulse, const std::vector<float>& output,
+                        int delay = 0, int from = 0) {
+        std::vector<double> exact(output.size());
+        for (size_t i = 0; i < input.size(); ++i) {
+            if (input[i] == 0) continue;
+            const size_t start = i + 2 * size_t(delay);
+            for (int k = 0; k < impulse.Length && start + 2 * k < exact.size(); ++k)
+                exact[start + 2 * k] += double(input[i]) * impulse.FloatPtr(k)[i % 2];
+        }
+        double error = 0;
+        for (size_t i = 2 * size_t(from); i < exact.size(); ++i)
+            error = std::max(error, std::abs(exact[i] - output[i]));
+        return error;
+    }
+    static constexpr double Inaudible = 1e-6;  // -120 dB of full scale
+};
+
+}  // namespace
+
+TEST_F(Convolver, IsExactForEveryImpulseLengthAndHeadOffset) {
+    // Lengths around the borders of the levels: 128 frames of head, then 6 blocks each of 64, 256, 1024 and 4096.
+    const struct {
+        int HeadOffset;
+        std::vector<int> Lengths;
+    } cases[] = {
+        {0, {1, 127, 128, 129, 511, 512, 513, 2048, 2049, 8193, 32767, 32768, 32769, 49153, 150000}},
+        {512, {1, 1536, 1537, 7681, 32257, 100000}},
+        {1024, {3073, 60000}},
+        {65536, {1, 65537, 200000}},
+    };
+    for (const auto& [headOffset, lengths] : cases)
+        for (int length : lengths) {
+            TConvolver engine(2, headOffset);
+            const auto impulse = MakeImpulse(length);
+            engine.SetImpulse(*impulse);
+            const std::vector<float> input = MakeInput(length + headOffset + 70000);
+            EXPECT_LT(Error(input, *impulse, Render(engine, input), headOffset), Inaudible)
+                << "head offset " << headOffset << ", " << length << " frames";
+        }
+}
+
+TEST_F(Convolver, LeavesTheSoundAloneWithAUnitImpulse) {
+    TConvolver engine(2, 0);
+    const std::vector<float> input = MakeInput(20000);
+    EXPECT_EQ(Render(engine, input), std::vector<float>(input.size())) << "silent before it gets an impulse";
+    engine.Reset();
+    TWAVSample impulse(2, sfFloat32, 1, true);
+    impulse.FloatPtr()[0] = impulse.FloatPtr()[1] = 1;
+    engine.SetImpulse(impulse);
+    EXPECT_EQ(Render(engine, input), input);
+}
+
+TEST_F(Convolver, ForgetsThePastAtReset) {
+    TConvolver engine(2, 0);
+    const auto impulse = MakeImpulse(120000);
+    engine.SetImpulse(*impulse);
+    Render(engine, MakeInput(90000));
+    engine.Reset();
+    const std::vector<float> input = MakeInput(200000);
+    EXPECT_LT(Error(input, *impulse, Render(engine, input)), Inaudible);
+}
+
+// The tail of what was played before goes on with the new impulse, also when that is much longer.
+TEST_F(Convolver, KeepsThePastWhenTheImpulseChanges) {
+    for (int newLength : {40000, 250000}) {
+        TConvolver engine(2, 0);
+        engine.SetImpulse(*MakeImpulse(50000));
+        std::vector<float> input = MakeInput(300000), output = input;
+        const int change = 30000, settled = change + 3 * 16384;
+        std::fill(input.begin() + 2 * change, input.end(), 0.0f);
+        output = input;
+        engine.Process(output.data(), output.data(), change);
+        const auto impulse = MakeImpulse(newLength);
+        engine.SetImpulse(*impulse);
+        engine.Process(&output[2 * change], &output[2 * change], int(output.size() / 2) - change);
+        EXPECT_LT(Error(input, *impulse, output, 0, settled), Inaudible) << newLength;
+    }
+}
+
+// Turning a knob of the reverb replaces the impulse again and again while music plays.
+TEST_F(Convolver, ChangesTheImpulseWithoutAClick) {
+    for (int headOffset : {0, 512}) {
+        TWAVSample loud(2, sfFloat32, 40000, true), soft(2, sfFloat32, 40000, true);
+        for (int echo : {0, 700, 30000}) loud.FloatPtr(echo)[0] = 0.5f, soft.FloatPtr(echo)[0] = 0.1f;
+        TConvolver engine(2, headOffset);
+        engine.SetImpulse(loud);
+        std::vector<float> audio(2 * 200000);
+        for (size_t i = 0; i < audio.size(); ++i) audio[i] = float(std::sin(0.01 * double(i / 2)));
+        engine.Process(audio.data(), audio.data(), 100000);
+        engine.SetImpulse(soft);
+        engine.Process(&audio[200000], &audio[200000], 100000);
+        double click = 0;  // a slow sine has next to no fourth difference, a step has three times its height
+        for (size_t i = 2 * 90000; i < audio.size(); i += 2)
+            click = std::max(click, std::abs(audio[i] - 4.0 * audio[i - 2] + 6.0 * audio[i - 4] - 4.0 * audio[i - 6] +
+                                             audio[i - 8]));
+        EXPECT_LT(click, 0.02) << "head offset " << headOffset;
+    }
+}
+
+// As a plug-in uses it: several instances render at once, each is replaced now and then under the lock that its audio
+// thread takes, and impulses of all lengths and resets come in between.
+TEST_F(Convolver, SurvivesChangesWhileAudioRuns) {
+    struct TInstance {
+        std::mutex Lock;
+        std::shared_ptr<TConvolver> Engine;
+    };
+    TInstance instances[4];
+    for (TInstance& instance : instances) instance.Engine = std::make_shared<TConvolver>(2, 0);
+    std::vector<std::unique_ptr<TWAVSample>> impulses;
+    for (int length : {100, 5000, 33000, 90000, 180000}) impulses.push_back(MakeImpulse(length));
+
+    std::atomic<bool> stop = false, broken = false;
+    std::vector<std::thread> audio;
+    for (TInstance& instance : instances)
+        audio.emplace_back([&, seed = Random()] {
+            std::minstd_rand random(seed);
+            std::vector<float> block(2 * 2048);
+            while (!stop) {
+                for (float& value : block) value = float(random() % 2001) / 1000 - 1;
+                const std::lock_guard lock(instance.Lock);
+                instance.Engine->Process(block.data(), block.data(), 1 + random() % 2048);
+                for (float value : block) broken = broken || !(std::abs(value) < 100);
+            }
+        });
+    for (int i = 0; i < 400; ++i) {
+        TInstance& instance = instances[Random() % 4];
+        if (i % 7 == 0) {
+            auto engine = std::make_shared<TConvolver>(2, 0);
+            const std::lock_guard lock(instance.Lock);
+            instance.Engine = engine;  // the old one ends here, with its worker at work
+        } else if (i % 7 == 1) {
+            const std::lock_guard lock(instance.Lock);
+            instance.Engine->Reset();
+        } else {
+            instance.Engine->SetImpulse(*impulses[Random() % impulses.size()]);
+        }
+    }
+    stop = true;
+    for (std::thread& thread : audio) thread.join();
+    EXPECT_FALSE(broken);
+
+    // Whatever an instance went through, it works on as if new.
+    for (TInstance& instance : instances) {
+        instance.Engine->Reset();
+        instance.Engine->SetImpulse(*impulses[2]);
+        const std::vector<float> input = MakeInput(60000);
+        EXPECT_LT(Error(input, *impulses[2], Render(*instance.Engine, input)), Inaudible);
+    }
+}
+
+TEST(ConvolverLayout, CoversTheImpulseWithGrowingBlocks) {
+    const auto layout = [](int length, int firstBlock) {
+        std::vector<int> partitions;
+        for (int level = 0; TFFTConvWorkerThread::PartitionCount(length, firstBlock, level) > 0; ++level)
+            partitions.push_back(TFFTConvWorkerThread::PartitionCount(length, firstBlock, level));
+        return partitions;
+    };
+    using Partitions = std::vector<int>;
+    EXPECT_EQ(layout(0, 64), (Partitions{2}));
+    EXPECT_EQ(layout(6 * 64, 64), (Partitions{6}));
+    EXPECT_EQ(layout(6 * 64 + 1, 64), (Partitions{6, 2}));
+    EXPECT_EQ(layout(100000, 64), (Partitions{6, 6, 6, 6, 5}));
+    EXPECT_EQ(layout(1000000, 32768), (Partitions{31}));
+}
+
+// The portable routines give what the ones for newer processors do.
+TEST(ConvolverSpectrum, ConvolvesWithEveryInstructionSet) {
+    std::vector<const TSpectrumKernel*> kernels = {&SpectrumKernelSSE2};
+    if (__builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma")) kernels.push_back(&SpectrumKernelAVX2);
+    if (__builtin_cpu_supports("avx512f")) kernels.push_back(&SpectrumKernelAVX512);
+    for (const TSpectrumKernel* kernel : kernels)
+        for (int size = std::max(64, kernel->VectorSize * kernel->VectorSize); size <= 8192; size *= 2) {
+            const TBlockTransform transform(size, *kernel);
+            const auto block = AllocateZeroed(size), overlap = AllocateZeroed(size), out = AllocateZeroed(size);
+            const auto a = AllocateZeroed(2 * size), b = AllocateZeroed(2 * size), sum = AllocateZeroed(2 * size);
+            // (1 + 2t) at one place times (3 - t^(size/2)) at another, twice, on top of what overlapped.
+            block[5] = 1, block[6] = 2, overlap[0] = 100;
+            transform.Forward(block.get(), a.get());
+            block[5] = block[6] = 0, block[size / 2 - 1] = 3, block[size - 1] = -1;
+            transform.Forward(block.get(), b.get());
+            const float* const inputs[] = {a.get(), b.get()};
+            const float* const impulse[] = {b.get(), a.get()};
+            transform.MultiplyAdd(inputs, impulse, 2, sum.get());
+            transform.Inverse(sum.get(), overlap.get(), out.get());
+            std::vector<double> expected(2 * size);
+            expected[0] = 100;
+            expected[size / 2 + 4] = 6.0 * size, expected[size / 2 + 5] = 12.0 * size;
+            expected[size + 4] = -2.0 * size, expected[size + 5] = -4.0 * size;
+            double error = 0;
+            for (int i = 0; i < size; ++i)
+                error = std::max({error, std::abs(out[i] - expected[i]), std::abs(overlap[i] - expected[size + i])});
+            EXPECT_LT(error / size, 1e-5) << size << " with vectors of " << kernel->VectorSize;
+        }
+}

@@ -1,0 +1,237 @@
+// Every file format that is both written and read: what comes back, and what a failure leaves behind.
+#include "formats/SmpLoader.h"
+#include "formats/SmpSaver_MP3.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "core/FileTools.h"
+#include "formats/ByteReader.h"
+#include "formats/FileBytes.h"
+#include "formats/SmpLoader_Ogg.h"
+#include "formats/SmpLoader_WavPack.h"
+#include "formats/Units.h"
+#include "support/SharedFolder.h"
+
+// Two different tones, on 24-bit steps.
+static void Fill(TWAVSample& sample) {
+    for (int i = 0; i < sample.Length; ++i)
+        for (int c = 0; c < sample.Channels; ++c) {
+            const double value = 0.4 * std::sin(i * 0.05 * (c + 1)) + 0.2 * std::sin(i * 0.011);
+            sample.SetSample(i, c, float(std::round(value * 8388608) / 8388608));
+        }
+    sample.Title = L"Gro\u00dfe Halle";
+    sample.Comment = L"recorded at night";
+}
+
+// The largest difference between two samples at the best shift of up to MaxShift frames (codecs add silence in front).
+static double Difference(const TWAVSample& a, const TWAVSample& b, int maxShift = 0) {
+    double best = 1e9;
+    for (int shift = 0; shift <= maxShift; ++shift) {
+        double sum = 0;
+        const int count = std::min(20000, std::min(a.Length, b.Length - shift) - 5000);
+        for (int i = 5000; i < 5000 + count; ++i)
+            for (int c = 0; c < a.Channels; ++c) {
+                const double d = a.GetSample(i, c) - b.GetSample(i + shift, c);
+                sum += d * d;
+            }
+        best = std::min(best, std::sqrt(sum / (count * a.Channels)));
+    }
+    return best;
+}
+
+TEST(SampleFiles, ComeBackAsTheyWereSaved) {
+    struct TCase {
+        const wchar_t* Name;
+        int Format;
+        std::function<int(TWAVSample&, const String&)> Save;
+        double Tolerance;  // 0: bit-identical
+        int MaxShift;
+    };
+    const TCase cases[] = {
+        {L"16.flac", sfInt16, [](auto& s, auto& name) { return SaveOggFileAs(s, name, 16, 0.6f); }, 0, 0},
+        {L"24.flac", sfFloat32, [](auto& s, auto& name) { return SaveOggFileAs(s, name, 24, 1); }, 0, 0},
+        {L"default.Flac", sfFloat32, [](auto& s, auto& name) { return SaveOggFile(s, name, 0); }, 0, 0},
+        {L"good.ogg", sfFloat32, [](auto& s, auto& name) { return SaveOggFile(s, name, -0.6f); }, 0.01, 0},
+        {L"16.wv", sfInt16, [](auto& s, auto& name) { return SaveWavPackFile(s, name, 0), 0; }, 0, 0},
+        {L"float.wv", sfFloat32, [](auto& s, auto& name) { return SaveWavPackFile(s, name, 0), 0; }, 0, 0},
+        {L"8bits.wv", sfInt16, [](auto& s, auto& name) { return SaveWavPackFile(s, name, -8), 0; }, 0.01, 0},
+        {L"1bit.wv", sfInt16, [](auto& s, auto& name) { return SaveWavPackFile(s, name, -1), 0; }, 0.05, 0},
+        {L"kbits.wv", sfFloat32, [](auto& s, auto& name) { return SaveWavPackFile(s, name, 400), 0; }, 0.01, 0},
+        {L"cbr.mp3", sfInt16, [](auto& s, auto& name) { return SaveMP3File(s, name, 320, nullptr); }, 0.01, 2500},
+        {L"vbr.mp3", sfFloat32, [](auto& s, auto& name) { return SaveMP3FileVBR(s, name, 128, 256, nullptr); }, 0.01,
+         2500},
+    };
+    for (const TCase& test : cases)
+        for (const int channels : {1, 2}) {
+            SCOPED_TRACE(StringToUtf8(test.Name) + " " + std::to_string(channels));
+            TWAVSample sample(channels, test.Format, 50000, true);
+            Fill(sample);
+            ASSERT_EQ(test.Save(sample, test.Name), 0);
+            TWAVSample loaded;
+            ASSERT_EQ(LoadSampleFile(loaded, test.Name), 0);
+            EXPECT_EQ(loaded.Channels, channels);
+            EXPECT_EQ(loaded.SampleRate, 44100);
+            EXPECT_EQ(loaded.FileName, test.Name);
+            EXPECT_EQ(loaded.Title, sample.Title);
+            EXPECT_EQ(loaded.Comment, sample.Comment);
+            EXPECT_TRUE(test.MaxShift || loaded.Length == sample.Length) << loaded.Length;
+            const double difference = Difference(sample, loaded, test.MaxShift);
+            EXPECT_LE(difference, test.Tolerance);
+            DeleteFileIfThere(test.Name);
+        }
+}
+
+TEST(SampleFiles, KeepRegionsAndLoopInWavPack) {
+    TWAVSample sample(2, sfInt16, 1001, true);
+    sample.SetLoop(100, 900);
+    sample.AddRegion("odd", 10, 99);
+    sample.Tempo = 97.5;
+    TMemoryStream stream;
+    SaveWavPackStream(sample, stream, 0);
+    stream.SetPosition(0);
+    TWAVSample loaded;
+    ASSERT_EQ(LoadWavPackStream(loaded, stream), 0);
+    EXPECT_EQ(loaded.Length, 1001);
+    EXPECT_EQ(loaded.Loop.SampleEnd, 900);
+    EXPECT_EQ(loaded.Tempo, 97.5);
+    ASSERT_EQ(loaded.RegionCount(), 1);
+    EXPECT_EQ(loaded.Regions[0].Name, "odd");
+}
+
+TEST(SampleFiles, WavFilesMayHoldAnOggStream) {
+    TWAVSample sample(1, sfFloat32, 30000, true);
+    Fill(sample);
+    ASSERT_EQ(SaveOggFile(sample, L"inner.ogg", -0.8f), 0);
+    const std::vector<uint8_t> ogg = ReadFileBytes(L"inner.ogg");
+    TFileBytes smpl;
+    smpl.Zeros(12).Little<4>(64).Zeros(12).Little<4>(1).Zeros(12).Little<4>(100, 200).Zeros(8);
+    TFileBytes file;
+    file.Text("RIFF").Little<4>(-8).Text("WAVEfmt ").Little<4>(18).Little<2>(0x674F, 1).Little<4>(44100, 16000);
+    file.Little<2>(1, 16, 0).Text("data").Little<4>(ogg.size()).Add({ogg}).Zeros(ogg.size() % 2);
+    file.Text("smpl").Little<4>(60).Add(smpl);
+    WriteFile(L"outer.wav", file);
+
+    TWAVSample loaded;
+    ASSERT_EQ(LoadSampleFile(loaded, L"outer.wav"), 0);
+    EXPECT_EQ(loaded.Length, 30000);
+    EXPECT_LT(Difference(sample, loaded), 0.01);
+    EXPECT_EQ(loaded.RootNote, 64);
+    EXPECT_EQ(loaded.Loop.SampleStart, 100);
+    DeleteFileIfThere(L"inner.ogg");
+    DeleteFileIfThere(L"outer.wav");
+}
+
+TEST(SampleFiles, OfOtherProgramsHaveTheirWays) {
+    TWAVSample sample(1, sfInt16, 30000, true), loaded;
+    Fill(sample);
+
+    // FLAC with a tag of MP3 files behind it.
+    ASSERT_EQ(SaveOggFile(sample, L"odd.flac", 0), 0);
+    WriteFile(L"odd.flac", TFileBytes{ReadFileBytes(L"odd.flac")}.Text("TAG").Zeros(125));
+    EXPECT_EQ(LoadSampleFile(loaded, L"odd.flac"), 0);
+    EXPECT_EQ(Difference(sample, loaded), 0);
+
+    // MP3 in a WAV file that doesn't say its bitrate.
+    ASSERT_EQ(SaveMP3File(sample, L"odd.mp3", 192, nullptr), 0);
+    const std::vector<uint8_t> mp3 = ReadFileBytes(L"odd.mp3");
+    TFileBytes wav;
+    wav.Text("RIFF").Little<4>(-8).Text("WAVEfmt ").Little<4>(30).Little<2>(0x55, 1).Little<4>(44100, 0);
+    wav.Little<2>(1152, 0, 12, 1).Little<4>(2).Little<2>(1152, 1, 1393).Text("data").Little<4>(mp3.size()).Add({mp3});
+    WriteFile(L"odd.wav", wav);
+    ASSERT_EQ(LoadSampleFile(loaded, L"odd.wav"), 0);
+    EXPECT_LT(Difference(sample, loaded, 2500), 0.01);
+    for (const wchar_t* name : {L"odd.flac", L"odd.mp3", L"odd.wav"}) DeleteFileIfThere(name);
+}
+
+static bool SaveFails(TWAVSample& sample, const String& name) {
+    const int type = GetSampleFileType(ExtractFileExt(name));
+    try {
+        if (type == ftWavPack) SaveWavPackFile(sample, name, 0);
+        if (type == ftMP3) return SaveMP3File(sample, name, 128, nullptr) != 0;
+        if (type == ftOgg || type == ftFLAC) return SaveOggFile(sample, name, -0.5f) != 0;
+    } catch (const Exception&) {
+        return true;
+    }
+    return false;
+}
+
+TEST(SampleFiles, AMissingCodecLibraryIsReportedBeforeAnythingIsTouched) {
+    const String folder = SharedFolder::Beside(L"no codecs\\");
+    ASSERT_TRUE(ForceFolders(folder));
+    const String libraries[] = {L"Pellwick_x64.dll", L"LAMEEnc_x64.dll", L"WavpackDLL_x64.dll",
+                                L"REX Shared Library_x64.dll"};
+    for (const String& library : libraries) WriteFile(folder + library, {'n', 'o'});
+    const std::vector<uint8_t> old = {'o', 'l', 'd'};
+    WriteFile(L"precious.ZGR", MakeGrid());
+    {
+        for (const TUnit& unit : FormatUnits()) unit.Stop();
+        const SharedFolder shared(folder);
+        TWAVSample sample(1, sfInt16, 1000, true);
+        for (const String extension : {L".flac", L".ogg", L".wv", L".mp3", L".rx2"}) {
+            SCOPED_TRACE(StringToUtf8(extension));
+            const String name = L"precious" + extension;
+            WriteFile(name, old);
+            EXPECT_TRUE(extension == L".rx2" || SaveFails(sample, name));
+            EXPECT_EQ(ReadFileBytes(name), old);
+            EXPECT_NE(extension == L".mp3" ? 1 : LoadSampleFile(sample, name), 0);
+            EXPECT_EQ(sample.Length, 1000);
+            EXPECT_EQ(sample.RegionCount(), 0);
+            DeleteFileIfThere(name);
+        }
+    }
+    DeleteFileIfThere(L"precious.ZGR");
+    for (const String& library : libraries) DeleteFileIfThere(folder + library);
+    RemoveDirectoryW(folder.c_str());
+}
+
+TEST(SampleFiles, AFailedSaveIsReportedAndLeavesTheOldFile) {
+    TWAVSample sample(1, sfInt16, 100000, true);
+    Fill(sample);
+    for (const String extension : {L".flac", L".ogg", L".wv", L".mp3"}) {
+        const String name = L"precious" + extension;
+        TFileStream(name, fmCreate).WriteBuffer("old", 3);
+        {
+            const TFileStream open(name, fmOpenRead);  // can't be replaced now
+            EXPECT_TRUE(SaveFails(sample, name)) << StringToUtf8(name);
+        }
+        EXPECT_EQ(ReadFileBytes(name), (std::vector<uint8_t>{'o', 'l', 'd'}));
+        DeleteFileIfThere(name);
+        EXPECT_TRUE(SaveFails(sample, L"no such folder\\new" + extension));
+    }
+    TStringList left;
+    const String temporary[] = {L".TMP"};
+    EXPECT_FALSE(FindFiles(L".\\", temporary, left, 0));
+}
+
+TEST(SampleFiles, AFullDiskIsReportedBehindTheAudioToo) {
+    TWAVSample sample(1, sfInt16, 1000, true);
+    sample.AddRegion("kept", 10, 99);
+    struct TFullDisk : TMemoryStream {
+        int64_t Room = INT64_MAX;
+        size_t Write(const void* buffer, size_t count) override {
+            return GetPosition() + int64_t(count) > Room ? 0 : TMemoryStream::Write(buffer, count);
+        }
+    } whole;
+    SaveWavPackStream(sample, whole, 0);
+    for (int64_t room = 0; room < whole.GetSize(); room += 7) {
+        TFullDisk disk;
+        disk.Room = room;
+        EXPECT_THROW(SaveWavPackStream(sample, disk, 0), Exception) << room;
+    }
+}
+
+TEST(SampleFiles, MonoMP3BecomesStereoWhereOnlyThatIsAllowed) {
+    TWAVSample sample(1, sfInt16, 30000, true);
+    Fill(sample);
+    ASSERT_EQ(SaveMP3File(sample, L"mono.mp3", 192, nullptr), 0);
+    const uint8_t before = std::exchange(AllowedSampleChannels, 1 << 2);
+    TWAVSample loaded;
+    EXPECT_EQ(LoadSampleFile(loaded, L"mono.mp3"), 0);
+    AllowedSampleChannels = before;
+    ASSERT_EQ(loaded.Channels, 2);
+    EXPECT_NEAR(loaded.Length, 30000, 3500);
+    EXPECT_EQ(loaded.GetSample(9000, 0), loaded.GetSample(9000, 1));
+    DeleteFileIfThere(L"mono.mp3");
+}

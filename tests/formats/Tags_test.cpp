@@ -1,0 +1,109 @@
+// The tags of MP3 files and the headers of their frames.
+#include <gtest/gtest.h>
+
+#include "formats/ByteReader.h"
+#include "formats/FileBytes.h"
+#include "formats/ID3v1.h"
+#include "formats/ID3v2_Ext.h"
+#include "formats/MPEGFrames.h"
+
+static TFileBytes Tag(int version, const TFileBytes& frames, int flags = 0) {
+    const size_t size = frames.Bytes.size();
+    return TFileBytes().Text("ID3").Big<1>(version, 0, flags, 0, 0, size >> 7, size & 0x7F).Add(frames);
+}
+
+static TFileBytes Frame(std::string_view id, std::string_view data) {
+    TFileBytes frame;
+    if (id.size() == 3) return frame.Text(id).Big<3>(data.size()).Text(data);
+    return frame.Text(id).Big<4>(data.size()).Zeros(2).Text(data);
+}
+
+TEST(Tags, FramesInEveryEncoding) {
+    using namespace std::string_view_literals;
+    TFileBytes frames;
+    frames.Add(Frame("TIT2", "\1\xFF\xFEH\0a\0l\0l\0"sv))
+        .Add(Frame("TPE1", "\1\xFE\xFF\0A\0d\0a"sv))
+        .Add(Frame("TRCK", "\0007/12"sv))
+        .Add(Frame("TCON", "\0(17)Rock"sv))
+        .Add(Frame("COMM", "\0eng\0hello"sv))
+        .Add(Frame("TBPM", "\000120\0"sv))
+        .Add(Frame("APIC", std::string(300, 'x')))
+        .Add(Frame("TYER", "\0002001"sv))
+        .Zeros(5);
+    TID3v2 tag;
+    tag.ReadFromBytes(Tag(3, frames).Bytes);
+    EXPECT_EQ(tag.Title, "Hall");
+    EXPECT_EQ(tag.Artist, "Ada");
+    EXPECT_EQ(tag.Track, 7);
+    EXPECT_EQ(tag.Genre, "Rock");
+    EXPECT_EQ(tag.Comment, "hello");
+    EXPECT_EQ(tag.BPM, "120");
+    EXPECT_EQ(tag.Year, "2001");
+
+    tag.ReadFromBytes(Tag(2, Frame("TT2", "\0Hall"sv).Add(Frame("COM", "\1eng\xFF\xFEx\0\0\0\xFF\xFEh\0i\0"sv))).Bytes);
+    EXPECT_EQ(tag.Title, "Hall");
+    EXPECT_EQ(tag.Comment, "hi");
+    tag.ReadFromBytes(Tag(4, Frame("TIT2", "\0Hall"sv)).Bytes);
+    EXPECT_TRUE(tag.Exists && tag.Title.empty());
+    tag.ReadFromBytes(Tag(3, Frame("TIT2", "\0Hall"sv), 0x40).Bytes);
+    EXPECT_FALSE(tag.Exists);
+}
+
+TEST(Tags, ReplaceOlderOnesAndLeaveTheAudioAlone) {
+    const String name = L"tagged.mp3";
+    const std::string audio(1000, 'a');
+    const auto content = [&] {
+        const auto bytes = ReadFileBytes(name);
+        return std::string(bytes.begin(), bytes.end());
+    };
+    {
+        TFileStream file(name, fmCreate);
+        file.WriteBuffer(audio.data(), audio.size());
+    }
+    TID3v2 tag;
+    tag.SetTitle(std::string(189, 't'));  // 200 bytes with its header
+    ASSERT_TRUE(tag.SaveToFile(name));
+    EXPECT_EQ(content().substr(0, 10), std::string("ID3\3\0\0\0\0\1\110", 10));
+    tag.SetTitle("short ");
+    tag.SetComment("text");
+    ASSERT_TRUE(tag.SaveToFile(name));
+    EXPECT_TRUE(content().ends_with(audio) && content().size() < 1060);
+    TID3v2 read;
+    ASSERT_TRUE(read.ReadFromFile(name));
+    EXPECT_EQ(read.Title, "short");
+    EXPECT_EQ(read.Comment, "text");
+    {
+        const TFileStream open(name, fmOpenRead | fmShareDenyNone);
+        EXPECT_FALSE(tag.SaveToFile(name));
+    }
+    const std::string before = content();
+
+    TID3Tag old;
+    old.SetFileName(name);
+    EXPECT_EQ(old.Title, "");
+    old.SetTitle("A title that is longer than thirty characters");
+    old.Genre = "hard rock";
+    old.WriteTag();
+    EXPECT_EQ(content().size(), before.size() + 128);
+    TID3Tag again;
+    again.SetFileName(name);
+    EXPECT_EQ(again.Title, "A title that is longer than th");
+    EXPECT_EQ(again.Genre, "Hard Rock");
+    DeleteFileIfThere(name);
+}
+
+TEST(MPEGFrames, AreFoundBehindStraySyncBytes) {
+    TFileBytes data;
+    data.Big<4>(0xFFFB9064).Zeros(50);  // what follows at a frame's distance is none
+    const size_t begin = data.Bytes.size();
+    for (int i = 0; i < 3; ++i) data.Big<4>(0xFFFB9064).Zeros(413);
+    EXPECT_EQ(DecodeMPEGFrameHeader(data.Bytes, begin).FrameLength, 417);
+    const auto format = FindFirstMPEGFrame(data.Bytes);
+    ASSERT_TRUE(format);
+    EXPECT_EQ((*format)->SamplesPerSec, 44100u);
+    EXPECT_EQ((*format)->Channels, 2);
+    EXPECT_EQ((*format)->AvgBytesPerSec, 16000u);
+    data.Bytes.resize(begin + 2 * 417);  // only two frames
+    EXPECT_FALSE(FindFirstMPEGFrame(data.Bytes));
+    EXPECT_TRUE(GetMPEGWaveFormat(data.Bytes));
+}

@@ -1,0 +1,377 @@
+#include "formats/WAVFiles.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+#include "core/FileTools.h"
+#include "formats/WAVChunks.h"
+#include "support/GuardedBytes.h"
+
+static void Fill(TWAVSample& sample) {
+    for (int i = 0; i < sample.Length; ++i)
+        for (int c = 0; c < sample.Channels; ++c) sample.SetSample(i, c, float(std::sin(i * 0.05 * (c + 1)) * 0.9));
+}
+
+static TMemoryStream& Save(TMemoryStream& stream, TWAVSample& sample, int flags = 0, int mode = wmStored) {
+    SaveWAVToStream(sample, stream, 0, sample.Length - 1, flags, mode);
+    return stream;
+}
+
+// "fmt 16, data 4000, ..." for the chunks of an image.
+static std::string Layout(std::span<const uint8_t> image, size_t pos = 12) {
+    std::string text;
+    while (pos + 8 <= image.size()) {
+        const int size = At<int>(image, pos + 4);
+        text += std::string(image.begin() + long(pos), image.begin() + long(pos) + 4) + std::to_string(size) + " ";
+        pos += 8 + size_t(size + size % 2);
+    }
+    return text;
+}
+
+static std::span<const uint8_t> FindChunk(std::span<const uint8_t> image, const char (&id)[5]) {
+    for (size_t pos = 12; pos + 8 <= image.size();) {
+        const size_t size = At<uint32_t>(image, pos + 4);
+        if (At<uint32_t>(image, pos) == ChunkId(id)) return image.subspan(pos + 8, size);
+        pos += 8 + size + size % 2;
+    }
+    return {};
+}
+
+// A sample with something in every field that a file can hold.
+static void FillEverything(TWAVSample& sample) {
+    Fill(sample);
+    sample.Title = L"Gro\u00dfe Halle";
+    sample.Comment = L"\u30db\u30fc\u30eb";
+    sample.SampleRate = 48000;
+    sample.RootNote = 64;
+    sample.FineTune = 25;
+    sample.LowestKey = 20;
+    sample.HighestKey = 90;
+    sample.LowestVelocity = 1;
+    sample.HighestVelocity = 126;
+    sample.Tempo = 97.5;
+    sample.IsLoop = true;
+    sample.SetLoop(100, 899);
+    sample.Loop.Name = "sustain";
+    sample.Loop.Info = "forever";
+    sample.AddRegion("", 10, MarkerEnd);
+    sample.AddRegion("odd", 200, 299);
+    sample.AddRegion("even", 500, 999);
+    sample.Regions[1].Info = "a note";
+    sample.Regions[1].Kind = rkTrack;
+    sample.Regions[2].KeyNum = 61;
+    sample.SetDownbeat(700);
+}
+
+TEST(WAVFiles, ChunksAreWhereOtherProgramsExpectThem) {
+    TWAVSample sample(2, sfInt16, 1000, true);
+    TMemoryStream plain, floats, packed;
+    const auto image = Save(plain, sample).Contents();
+    EXPECT_EQ(Layout(image), "fmt 16 data4000 smpl36 inst7 acid24 LIST4 LIST4 ");
+    EXPECT_EQ(At<uint32_t>(image, 4), image.size() - 8);
+
+    sample.Int16Ptr(0)[0] = 32767;
+    const auto data = FindChunk(Save(packed, sample, wwNoMetadata, wm24Bit).Contents(), "data");
+    EXPECT_EQ(data.size(), 6000u);
+    EXPECT_EQ(data[0] | data[1] << 8 | data[2] << 16, 8388607);
+
+    sample.ConvertFormat(1, sfFloat32);
+    EXPECT_EQ(Layout(Save(floats, sample, wwNoMetadata).Contents()), "fmt 16 fact4 data4000 ");
+}
+
+TEST(WAVFiles, EverythingSurvivesARoundTrip) {
+    for (const int format : {sfInt16, sfFloat32})
+        for (const int channels : {1, 2}) {
+            TWAVSample sample(channels, format, 1001, true);
+            FillEverything(sample);
+            TMemoryStream stream;
+            stream.WriteValue('x');  // an odd place in a larger stream
+            Save(stream, sample);
+            EXPECT_EQ(stream.GetPosition(), stream.GetSize());
+
+            TWAVSample loaded;
+            ASSERT_EQ(LoadWAVFromMemory(loaded, stream.Contents().subspan(1)), wrOk);
+            ASSERT_EQ(loaded.DataSize(), sample.DataSize());
+            EXPECT_EQ(std::memcmp(loaded.Data.Get(), sample.Data.Get(), size_t(sample.DataSize())), 0);
+            EXPECT_EQ(loaded.Channels, channels);
+            EXPECT_EQ(loaded.Format, format);
+            EXPECT_EQ(loaded.SampleRate, 48000);
+            EXPECT_EQ(loaded.Title, sample.Title);
+            EXPECT_EQ(loaded.Comment, sample.Comment);
+            EXPECT_EQ(loaded.RootNote, 64);
+            EXPECT_NEAR(loaded.FineTune, 25, 1e-6);
+            EXPECT_EQ(loaded.LowestKey, 20);
+            EXPECT_EQ(loaded.HighestKey, 90);
+            EXPECT_EQ(loaded.LowestVelocity, 1);
+            EXPECT_EQ(loaded.HighestVelocity, 126);
+            EXPECT_EQ(loaded.Tempo, 97.5);
+            EXPECT_TRUE(loaded.IsLoop);
+            EXPECT_EQ(loaded.Loop, sample.Loop);
+            ASSERT_EQ(loaded.RegionCount(), 4);
+            for (int i = 0; i < 4; ++i) {
+                TWAVRegion expected = sample.Regions[size_t(i)];
+                expected.CueId = i + 1;  // the writer forgets it where there is no key
+                EXPECT_EQ(loaded.Regions[size_t(i)], expected) << i;
+            }
+        }
+}
+
+TEST(WAVFiles, PartOfASampleTakesWhatLiesInIt) {
+    TWAVSample sample(1, sfInt16, 1000, true);
+    sample.AddRegion("before", 50, 150);
+    sample.AddRegion("in", 150, 900);
+    sample.SetLoop(90, 120);
+    TMemoryStream stream;
+    SaveWAVToStream(sample, stream, 100, 199, 0, wmStored);
+    EXPECT_EQ(sample.Regions[0].CueId, -1);
+    TWAVSample part;
+    ASSERT_EQ(LoadWAVFromMemory(part, stream.Contents()), wrOk);
+    EXPECT_EQ(part.Length, 100);
+    EXPECT_FALSE(part.HasLoop());
+    ASSERT_EQ(part.RegionCount(), 1);
+    EXPECT_EQ(part.Regions[0].SampleStart, 50);
+    EXPECT_EQ(part.Regions[0].SampleEnd, 99);
+    EXPECT_EQ(part.Regions[0].CueId, 2);
+}
+
+TEST(WAVFiles, PitchIsANoteAndAPartOfASemitoneAboveIt) {
+    TWAVSample sample(1, sfInt16, 10, true);
+    sample.FineTune = -30;
+    TMemoryStream stream;
+    const auto image = Save(stream, sample).Contents();
+    EXPECT_EQ(At<int>(FindChunk(image, "smpl"), 12), 59);
+    EXPECT_EQ(At<uint32_t>(FindChunk(image, "smpl"), 16), 3006477107u);
+    EXPECT_EQ(FindChunk(image, "inst")[0], 60);
+    EXPECT_EQ(int8_t(FindChunk(image, "inst")[1]), -30);
+}
+
+TEST(WAVFiles, SlicesBecomeMarkers) {
+    TWAVSample sample(1, sfInt16, 44100, true), loaded;
+    for (const int start : {1000, 1200, 9000, 30000}) sample.AddRegion("", start, MarkerEnd);  // two too close
+    TMemoryStream stream;
+    Save(stream, sample);
+    loaded.ImportRegions = false;
+    loaded.ImportSlices = true;
+    ASSERT_EQ(LoadWAVFromMemory(loaded, stream.Contents()), wrOk);
+    std::vector<int> starts;
+    for (const TWAVRegion& region : loaded.Regions) starts.push_back(region.SampleStart);
+    EXPECT_EQ(starts, (std::vector<int>{1000, 9000, 30000}));
+}
+
+TEST(WAVFiles, AHeaderCountsFramesThatComeLater) {
+    TWAVSample sample(2, sfInt16, 1000, true), loaded;
+    sample.AddRegion("kept", 20, 30);
+    TMemoryStream stream;
+    EXPECT_EQ(SaveWAVToStream(sample, stream, 0, 999, wwHeaderOnly, wmStored), 44);
+    const auto image = stream.Contents();
+    EXPECT_EQ(At<uint32_t>(image, 40), 4000u);
+    EXPECT_EQ(At<uint32_t>(image, 4), image.size() - 8 + 4000);
+
+    loaded.Allocate(1000, true);
+    TParseWAV parser(loaded);
+    parser.DataPreloaded = parser.DataAbsent = true;
+    EXPECT_EQ(parser.ParseMemory(image), wrOk);
+    EXPECT_EQ(loaded.Length, 1000);
+    ASSERT_EQ(loaded.RegionCount(), 1);
+    EXPECT_EQ(loaded.Regions[0].Name, "kept");
+}
+
+// ---- Saving safely
+
+namespace {
+class TFullDisk : public TMemoryStream {
+public:
+    explicit TFullDisk(size_t room) : Room(room) {}
+    size_t Write(const void* buffer, size_t count) override {
+        count = std::min(count, Room);
+        Room -= count;
+        return TMemoryStream::Write(buffer, count);
+    }
+
+private:
+    size_t Room;
+};
+}  // namespace
+
+TEST(WAVFiles, AFullDiskIsReportedWhereverItHappens) {
+    TWAVSample sample(1, sfInt16, 50, true);
+    FillEverything(sample);
+    TMemoryStream whole;
+    const size_t size = Save(whole, sample).Contents().size();
+    for (size_t room = 0; room < size; ++room) {
+        TFullDisk disk(room);
+        EXPECT_THROW(Save(disk, sample), EStreamError) << room;
+    }
+}
+
+TEST(WAVFiles, AFailedSaveLeavesTheOldFile) {
+    const String name = GetTempFolder() + L"halvorin_save.wav";
+    TWAVSample old(1, sfInt16, 100, true), loaded;
+    SaveWAVFile(old, name);
+    class TUnwritable : public TWAVSample {
+    public:
+        TUnwritable() { Allocate(500, true); }
+        void WriteData(TStream&, int, int) override { throw EStreamError(L"Stream write error"); }
+    } broken;
+    EXPECT_THROW(SaveWAVFile(broken, name), EStreamError);
+    EXPECT_EQ(LoadWAVFile(loaded, name), wrOk);
+    EXPECT_EQ(loaded.Length, 100);
+    EXPECT_TRUE(DeleteFileIfThere(name));
+    EXPECT_EQ(LoadWAVFile(loaded, name), wrNoFile);
+}
+
+// ---- The clipboard
+
+TEST(WAVFiles, TheClipboardCarriesSamples) {
+    TWAVSample sample(2, sfFloat32, 1000, true), pasted;
+    FillEverything(sample);
+    CopyToClipboard(sample, 100, 299, 0);
+    EXPECT_TRUE(ClipboardHasAudio());
+    ASSERT_EQ(PasteWAVFromClipboard(pasted), wrOk);
+    EXPECT_EQ(pasted.Length, 200);
+    EXPECT_EQ(pasted.GetSample(5, 1), sample.GetSample(105, 1));
+}
+
+// ---- Damaged and unusual input
+
+namespace {
+struct TImage {
+    std::vector<uint8_t> Bytes;
+    template <class T>
+    TImage& Put(T value) {
+        const auto* p = reinterpret_cast<const uint8_t*>(&value);
+        Bytes.insert(Bytes.end(), p, p + sizeof value);
+        return *this;
+    }
+    TImage& Chunk(const char (&id)[5], int size, std::initializer_list<int> values = {}) {
+        Put(ChunkId(id)).Put(size);
+        for (const int value : values) Put(value);
+        return *this;
+    }
+    TImage& Format(uint16_t tag, int channels, int rate, int bits) {
+        Chunk("fmt ", 16);
+        Put(tag).Put(int16_t(channels)).Put(rate).Put(0).Put(int16_t(channels * bits / 8)).Put(int16_t(bits));
+        return *this;
+    }
+    TImage(int riffSize = -8) { Chunk("RIFF", riffSize).Put(ChunkId("WAVE")); }
+};
+}  // namespace
+
+TEST(WAVFiles, DamagedImagesGiveAResultAndNoHarm) {
+    const auto good = [] { return TImage().Format(1, 1, 44100, 16); };
+    TImage nested = good().Chunk("data", 4, {1});
+    for (int i = 0; i < 100000; ++i) nested.Chunk("LIST", 0x7FFFFFFF).Put(ChunkId("adtl"));
+    const struct {
+        const char* What;
+        TImage Image;
+        int Result, Length;
+    } cases[] = {
+        {"no audio", good(), wrNoWAV, 0},
+        {"audio before its format", TImage().Chunk("data", 4, {1}).Format(1, 1, 44100, 16), wrNoWAV, 0},
+        {"no frames", good().Chunk("data", 0), wrOk, 0},
+        {"less audio than announced", good().Chunk("data", 1000, {1, 2}), wrOk, 4},
+        {"half a frame", good().Chunk("data", 3, {1}), wrOk, 1},
+        {"size of minus 8", good().Chunk("junk", -8), wrNoWAV, 0},
+        {"the first format counts", good().Format(1, 2, 1, 24).Chunk("data", 4, {1}), wrOk, 2},
+        {"rate of 0", TImage().Format(1, 1, 0, 16).Chunk("data", 4, {1}), wrUnreadable, 0},
+        {"no channels", TImage().Format(1, 0, 44100, 16).Chunk("data", 4, {1}), wrUnreadable, 0},
+        {"unknown codec", TImage().Format(0x7777, 1, 44100, 16).Chunk("data", 4, {1}), wrUnreadable, 0},
+        {"short format", TImage().Chunk("fmt ", 2).Put(int16_t(1)).Chunk("data", 4, {1}), wrUnreadable, 0},
+        {"lists without end", nested, wrOk, 2},
+        {"short chunks",
+         good()
+             .Chunk("data", 4, {1})
+             .Chunk("smpl", 4, {1})
+             .Chunk("inst", 0)
+             .Chunk("acid", 4, {0})
+             .Chunk("cue ", 0)
+             .Chunk("tlst", 0)
+             .Chunk("strc", 4, {0})
+             .Chunk("LIST", 0)
+             .Chunk("LIST", 12)
+             .Put(ChunkId("adtl"))
+             .Chunk("labl", 9),
+         wrOk, 2},
+        {"counts beyond the chunk",
+         good()
+             .Chunk("data", 4, {1})
+             .Chunk("cue ", 4, {0x7FFFFFFF})
+             .Chunk("tlst", 4, {-1})
+             .Chunk("strc", 28, {-1, -1, 0, 0, 0, 0, 0}),
+         wrOk, 2},
+        {"a loop without its end", good().Chunk("data", 4, {1}).Chunk("smpl", 36, {0, 0, 0, 60, 0, 0, 0, 1, 0}), wrOk,
+         2},
+    };
+    for (const auto& test : cases) {
+        const GuardedBytes image(test.Image.Bytes);
+        TWAVSample sample;
+        sample.ImportSlices = true;
+        EXPECT_EQ(LoadWAVFromMemory(sample, {image.data(), image.size()}), test.Result) << test.What;
+        EXPECT_EQ(sample.Length, test.Length) << test.What;
+    }
+    TWAVSample sample;
+    EXPECT_EQ(LoadWAVFromMemory(sample, {}), wrEmptyImage);
+}
+
+TEST(WAVFiles, RandomDamageIsSurvived) {
+    TWAVSample sample(1, sfInt16, 60, true);
+    FillEverything(sample);
+    TMemoryStream stream;
+    const auto whole = Save(stream, sample).Contents();
+    std::mt19937 random(1);
+    const GuardedAllocations guard;
+    for (int round = 0; round < 3000; ++round) {
+        std::vector<uint8_t> bytes(whole.begin(), whole.end());
+        for (int n = int(random() % 6); n >= 0; --n) {
+            static constexpr uint8_t extremes[] = {0, 1, 0x7F, 0x80, 0xFF};
+            uint8_t& byte = bytes[random() % bytes.size()];
+            byte = random() % 2 ? extremes[random() % 5] : uint8_t(random());
+        }
+        if (random() % 4 == 0) bytes.resize(random() % bytes.size());
+        const GuardedBytes image(bytes);
+        TWAVSample loaded;
+        loaded.ImportSlices = round % 2;
+        LoadWAVFromMemory(loaded, {image.data(), image.size()});
+        ASSERT_LE(loaded.Length, int(bytes.size()) * 64);
+        for (const TWAVRegion& region : loaded.Regions) ASSERT_TRUE(loaded.IsValidPos(region.SampleStart));
+    }
+}
+
+// ---- Long files that stay where they are
+
+TEST(WAVFiles, AMappedSampleReadsLikeOneInMemory) {
+    const String name = GetTempFolder() + L"halvorin_mapped.wav";
+    TWAVSample sample(2, sfInt16, 200000, true);
+    Fill(sample);
+    SaveWAVFile(sample, name);
+    TWAVSample mapped;
+    mapped.KeepMapped = true;
+    ASSERT_EQ(LoadWAVFile(mapped, name), wrOk);
+    ASSERT_FALSE(mapped.IsInMemory());
+    EXPECT_NE(mapped.Streamer, nullptr);
+
+    TWAVMapView view;
+    for (const int frame : {0, 30000, 199999, 16373, 5}) {
+        const auto* values = reinterpret_cast<const int16_t*>(view.GetFrames(mapped, frame, frame + 10));
+        ASSERT_NE(values, nullptr);
+        EXPECT_EQ(values[1], sample.Int16Ptr(frame)[1]) << frame;
+        EXPECT_EQ(mapped.GetMappedSample(view, frame, 0), sample.GetSample(frame, 0));
+    }
+    // A copy shares the file, and saving over that file works.
+    {
+        TWAVSample copy(mapped, true);
+        EXPECT_FALSE(copy.IsInMemory());
+        EXPECT_TRUE(copy.EnsureInMemory());
+        EXPECT_EQ(std::memcmp(copy.Data.Get(), sample.Data.Get(), size_t(sample.DataSize())), 0);
+    }
+    view.Close();
+    SaveWAVFile(mapped, name);
+    EXPECT_TRUE(mapped.IsInMemory());
+    TWAVSample again;
+    ASSERT_EQ(LoadWAVFile(again, name), wrOk);
+    EXPECT_EQ(again.Length, sample.Length);
+    EXPECT_EQ(std::memcmp(again.Data.Get(), sample.Data.Get(), size_t(sample.DataSize())), 0);
+    DeleteFileIfThere(name);
+}
