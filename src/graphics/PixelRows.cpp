@@ -1,0 +1,65 @@
+#include "graphics/PixelRows.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "graphics/PixelRowsTable.h"
+
+static const TPixelRows& rows = (__builtin_cpu_init(), __builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma"))
+                                    ? PixelRowsAVX2
+                                    : PixelRowsSSE2;
+
+void BlendPremulRow32(const uint8_t* src, uint8_t* dst, int width, int height, int64_t srcPitch, int64_t dstPitch) {
+    rows.BlendPremulRow32(src, dst, width, height, srcPitch, dstPitch);
+}
+void BlendPremulRow32Alpha(const uint8_t* src, uint8_t* dst, int width, int height, int64_t srcPitch, int64_t dstPitch,
+                           int alpha) {
+    rows.BlendPremulRow32Alpha(src, dst, width, height, srcPitch, dstPitch, alpha);
+}
+void LerpRow32(const uint8_t* src, uint8_t* dst, int width, int height, int64_t srcPitch, int64_t dstPitch,
+               int factor) {
+    rows.LerpRow32(src, dst, width, height, srcPitch, dstPitch, factor);
+}
+void ScaleRow32(const uint8_t* src, uint8_t* dst, int count, uint16_t factor) {
+    rows.ScaleRow32(src, dst, count, factor);
+}
+void TintRow32(const uint8_t* src, uint8_t* dst, int count, const TLanes& add, const TLanes& mul) {
+    rows.TintRow32(src, dst, count, add, mul);
+}
+void AddPatternRow32(const uint8_t* src, uint8_t* dst, int count, const TPattern& pattern) {
+    rows.AddPatternRow32(src, dst, count, pattern);
+}
+void SubPatternRow32(const uint8_t* src, uint8_t* dst, int count, const TPattern& pattern) {
+    rows.SubPatternRow32(src, dst, count, pattern);
+}
+void FillPatternRow32(const TPattern& pattern, uint8_t* dst, int count) {
+    rows.FillPatternRow32(pattern, dst, count);
+}
+void AddGrayRow32(const uint8_t* src, uint8_t* dst, int count, const int32_t* values) {
+    rows.AddGrayRow32(src, dst, count, values);
+}
+void WeightedColorRow32(const uint8_t* src, uint8_t* dst, int count, const float* weights,
+                        const std::array<TLanes, 4>& add) {
+    rows.WeightedColorRow32(src, dst, count, weights, add);
+}
+void CoverRow32(uint8_t* dst, const int32_t* alphas, int count, TPixel color, TPixel channels) {
+    rows.CoverRow32(dst, alphas, count, color, channels);
+}
+void AddCoverRow32(uint8_t* dst, const int32_t* alphas, int count, TPixel color) {
+    rows.AddCoverRow32(dst, alphas, count, color);
+}
+void SubCoverRow32(uint8_t* dst, const int32_t* alphas, int count, TPixel color) {
+    rows.SubCoverRow32(dst, alphas, count, color);
+}
+
+void TintRow24(const uint8_t* src, uint8_t* dst, int count, const TLanes& add, const TLanes& mul) {
+    for (int i = 0; i < count; ++i)
+        for (size_t c = 0; c < 3; ++c, ++src, ++dst) *dst = uint8_t(std::min(255, (*src * mul[c] >> 8) + add[c]));
+}
+void FillDWords(uint8_t* dst, uint32_t value, int count) {
+    const TPixel pixel(value);
+    rows.FillPatternRow32({pixel, pixel, pixel, pixel}, dst, count);
+}
+void FillStrided32(uint8_t* dst, uint32_t value, int count, int64_t stride) {
+    for (; count > 0; --count, dst += stride) std::memcpy(dst, &value, sizeof value);
+}
