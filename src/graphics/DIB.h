@@ -13,14 +13,13 @@
 #include <memory>
 #include <string_view>
 
+#include "graphics/ColorFloats.h"
 #include "graphics/DIBImage.h"
 #include "graphics/Pixels.h"
-#include "vcl/Types.h"
+#include "vcl/Graphics.h"
 
 class IAggRenderer;
-class TCanvas;
 class TQuickFont;
-#undef DrawText  // Windows' macro would rename the operation
 
 enum class TPixelMode : uint8_t { Normal, Add, Subtract, Channel };  // Channel: only one of the colour channels
 
@@ -59,10 +58,10 @@ public:
 
     // ---- Contents as a whole
     virtual void Assign(const TDIB* source);  // null empties it
-    void AssignBitmap(HBITMAP__* bitmap);     // a copy of a Windows bitmap
+    void AssignBitmap(HBITMAP bitmap);        // a copy of a Windows bitmap
     void Clear();
     virtual void Changed();  // calls OnChange
-    TMethod<void(TObject*)> OnChange;
+    TNotifyEvent OnChange;
 
     bool GetEmpty() const { return FWidth == 0; }
     int GetWidth() const { return FWidth; }
@@ -71,8 +70,10 @@ public:
     int64_t GetPitch() const { return FPitch; }
     TRect GetBoundsRect() const { return {0, 0, FWidth, FHeight}; }
     bool IsMemoryImage() const { return !FImage || FImage->MemoryImage; }
-    int GetDPI() const { return FDPI; }  // pixels per inch that the contents were made for
-    void StoreDPI(int dpi);              // without rescaling; at least 96
+    TDIBPixelFormat GetPixelFormat() const;
+    const TColorTable& GetColorTable() const;
+    int GetDPI() const { return FDPI; }                     // pixels per inch that the contents were made for
+    void StoreDPI(int dpi) { FDPI = dpi < 96 ? 96 : dpi; }  // without rescaling
 
     // ---- Size, depth and colour table. All keep the old contents when they raise.
     void SetSize(int width, int height, int bitCount);  // new, undefined pixels, unless nothing differs
@@ -81,8 +82,8 @@ public:
     void SetHeight(int height);
     void SetBitCount(int bitCount);  // converts the pixels
     void SetColorTable(const TColorTable& colors);
-    void SetPalette(HPALETTE__* palette);  // takes the palette over
-    HPALETTE__* GetPalette() const;
+    void SetPalette(HPALETTE palette);  // takes the palette over
+    HPALETTE GetPalette() const;
     void SetDPI(int dpi, int flags = 0);  // rescales the contents; flags as for Rescale
     // Adds a margin on each side, or cuts it off where negative. Mode 0 fills it with Color, 1 repeats the edge pixels.
     void Expand(int left, int top, int right, int bottom, int mode, TPixel color);
@@ -94,10 +95,10 @@ public:
     void SetMemoryImage(bool value);
     void EnsureDIBSection() { SetMemoryImage(false); }
     void EnsureMemoryImage() { SetMemoryImage(true); }
-    HDC__* GetDC();        // turns a memory image into a DIB section
+    HDC GetDC();           // turns a memory image into a DIB section
     TCanvas* GetCanvas();  // on that device context; lives as long as the bitmap
-    void DrawToDC(HDC__* dc, int x, int y, TRect source) const;
-    void DrawTo(HDC__* dc, const TRect& rect) const;  // the top left part, as large as the rectangle
+    void DrawToDC(HDC dc, int x, int y, TRect source) const;
+    void DrawTo(HDC dc, const TRect& rect) const;  // the top left part, as large as the rectangle
 
     // ---- Pixels. GetBits and GetScanLine are for writing: they part the bitmap from others that share its pixels.
     uint8_t* GetBits();           // the drawing origin's pixel
@@ -144,7 +145,7 @@ public:
     void FillFramedRect(const TRect& rect, TPixel frame, TPixel fill, int alpha, int thickness);
     void Fill3DFrame(const TRect& rect, TPixel topLeft, TPixel bottomRight, int alpha);
     void FillOutsideRect(const TRect& rect, TPixel color, int alpha);
-    void FillDitheredRect(TRect rect, const float color[4], int alpha);  // one row; blue, green, red, alpha of 0..255
+    void FillDitheredRect(TRect rect, const TColorFloats& color, int alpha);  // one row; channels of 0..255
     // Vertical. Flags bit 0: both colours lie just outside the rectangle; 1: quadratic; 2: keep the dither origin.
     void GradientFillRect(const TRect& rect, TPixel top, TPixel bottom, int alpha, int flags = 0);
     void FillCornerGradient(TRect rect, TPixel a, TPixel b, TPixel c, int kind);  // a fine pattern of these colours
@@ -166,7 +167,7 @@ public:
     // By each pixel's own alpha; 32 bits. An alpha of 1 to 255 fades it; a negative one is used instead of the pixels'.
     void BlendTo(TDIB& dest, int x, int y, TRect source, int alpha = 256) const;
     void AlphaCopyTo(TDIB& dest, int x, int y, TRect source, int alpha) const;  // by one alpha for all
-    void AlphaBlendToDC(HDC__* dc, int x, int y, TRect source, int alpha);
+    void AlphaBlendToDC(HDC dc, int x, int y, TRect source, int alpha);
     void AlphaComposeTo(const TDIB& second, int x2, int y2, TDIB& dest, int x, int y, TRect source, TAlphaOp op,
                         int alpha1, int alpha2) const;  // alphas: 0..255
     void AlphaComposeOnto(TDIB& dest, int x, int y, TRect source, TAlphaOp op, int alpha) const;
@@ -211,10 +212,6 @@ public:
     // ---- Text. Flags: those of TQuickFont. A measuring call returns the text's bounds in Rect.
     void DrawTextF(TQuickFont& font, std::wstring_view text, TRectD& rect, int flags, TPixel color, int alpha);
     void DrawText(TQuickFont& font, std::wstring_view text, TRect& rect, int flags, TPixel color, int alpha);
-    // The name under which code sees DrawText that includes <windows.h> later.
-    void DrawTextW(TQuickFont& font, std::wstring_view text, TRect& rect, int flags, TPixel color, int alpha) {
-        DrawText(font, text, rect, flags, color, alpha);
-    }
     // Takes the size that the text and its halo need.
     void RenderGlowText(TQuickFont& font, std::wstring_view text, TRect& rect, int flags, TPixel textColor,
                         TPixel haloColor, int alpha, float amount);
@@ -259,18 +256,18 @@ public:
 protected:
     virtual void FrameWidthChanged(int) {}  // Rescale gave the frames this width
 
-    // Installs pixels (null: none). The canvas and the renderer follow; clip rectangle and origin start anew unless
-    // only the kind of store differs.
+    // Installs pixels (null: none). The canvas and the renderer follow. The clip rectangle becomes the whole bitmap,
+    // unless the picture is still the same and only its store another.
     using TImage = std::shared_ptr<TDIBSharedImage>;
-    void SetImage(TImage image, bool sameContents = false);
-    const TImage& Image() const { return FImage; }
+    void SetImage(TImage image, bool samePicture = false);
+    TImage CopyOfImage(bool memoryImage) const;
 
 private:
-    friend struct TDIBAccess;
     bool BeginWrite();  // before any change: parts the pixels from other bitmaps. False when nothing can be drawn
-    void Unshare();
     void UpdateBits();
-    void SyncRendererClip();  // its clip box := the clip rectangle
+    void FlushGDI() const;        // GDI draws into a DIB section when it likes
+    TRect DrawingBounds() const;  // the whole bitmap in drawing coordinates
+    void SyncRendererClip();      // its clip box := the clip rectangle
     void ConvertBitCount(int bitCount);
     uint8_t* At(int x, int y) const { return FBits + y * FPitch + int64_t(x) * FBytesPerPixel; }
 
@@ -278,12 +275,13 @@ private:
     uint8_t* FBits = nullptr;        // the pixel at the drawing origin
     uint8_t* FMemoryBits = nullptr;  // the caller's memory, when it is drawn on
     IAggRenderer* FRenderer = nullptr;
-    std::shared_ptr<TCanvas> FDIBCanvas;
+    std::unique_ptr<TCanvas> FDIBCanvas;
     int FWidth = 0, FHeight = 0, FBitCount = 0, FBytesPerPixel = 0;
     int64_t FPitch = 0;
     int FOriginX = 0, FOriginY = 0;
     TRect FClipRect;
     int FDPI = 96;
+    bool FExposed = false;  // a device context or renderer is out that writes to the pixels unasked
     TPixelMode FPixelMode = TPixelMode::Normal;
     uint8_t FModeChannel = 0, FDitherX = 0, FDitherY = 0;
     int FTrimLeft = 0, FTrimTop = 0;

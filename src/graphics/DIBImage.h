@@ -10,11 +10,7 @@
 #include <span>
 
 #include "vcl/Classes.h"
-
-struct HDC__;  // Windows' own names behind HDC, HBITMAP and HPALETTE
-struct HBITMAP__;
-struct HPALETTE__;
-struct tagBITMAPINFO;
+#include "vcl/Windows.h"
 
 class EInvalidGraphic : public Exception {
 public:
@@ -26,14 +22,13 @@ public:
     using Exception::Exception;
 };
 
-// Where red, green and blue lie in a pixel of 16, 24 or 32 bits.
+// How long red, green and blue are in a pixel of 16, 24 or 32 bits. Blue is lowest, then green and red.
 struct TDIBPixelFormat {
-    uint32_t RMask, GMask, BMask;
-    int RBits, GBits, BBits;
+    int RBits = 8, GBits = 8, BBits = 8;
     bool operator==(const TDIBPixelFormat&) const = default;
 };
-TDIBPixelFormat MakePixelFormat(int red, int green, int blue);  // bits per channel; blue lowest
-// By the lengths of the masks; where they lie is up to the reader of the pixels.
+constexpr TDIBPixelFormat PixelFormat888 = {8, 8, 8}, PixelFormat555 = {5, 5, 5};
+// By the lengths of the masks: where they lie is up to whoever reads the pixels.
 TDIBPixelFormat PixelFormatFromMasks(uint32_t red, uint32_t green, uint32_t blue);
 uint32_t PackRGB(const TDIBPixelFormat& format, int red, int green, int blue);
 void UnpackRGB(const TDIBPixelFormat& format, uint32_t value, int& red, int& green, int& blue);
@@ -42,8 +37,9 @@ using TColorTable = std::array<uint32_t, 256>;  // 0x00RRGGBB
 
 class TDIBSharedImage {
 public:
-    // Depth: 1, 4, 8, 16, 24 or 32 bits. The pixels of a DIB section start as zeros, those of a memory image undefined.
-    // Raises EOutOfResources when there is no room and EInvalidGraphic for an impossible size or depth.
+    // Depth: 1, 4, 8, 16, 24 or 32 bits; only 16 bits can have another format than 8-8-8. The pixels of a DIB section
+    // start as zeros, those of a memory image undefined. Raises EInvalidGraphic for an impossible size or depth, and
+    // EOutOfResources or EOutOfMemory when there is no room.
     TDIBSharedImage(int width, int height, int bitCount, const TDIBPixelFormat& format, const TColorTable& colors,
                     bool memoryImage);
     TDIBSharedImage(const TDIBSharedImage& source, bool memoryImage);  // a copy with its pixels
@@ -55,32 +51,37 @@ public:
     // PixelOffset: where the pixels start, counted from the bitmap header; 0 when they follow the colour table.
     static std::shared_ptr<TDIBSharedImage> ReadDIB(TStream& stream, bool memoryImage, int64_t pixelOffset = 0);
 
-    const int Width, Height, BitCount, ColorCount;  // ColorCount: entries of the colour table; 0 above 8 bits
-    const int Pitch;                                // bytes from one row to the next
+    const int Width, Height, BitCount;
+    const int ColorCount;  // entries of the colour table; 0 above 8 bits
+    const int Pitch;       // bytes from one row to the next
     const bool MemoryImage;
     const TDIBPixelFormat PixelFormat;
 
     size_t ImageSize() const { return size_t(Pitch) * size_t(Height); }
     uint8_t* Bits() const { return FBits; }
-    HDC__* DC() const { return FDC; }  // null for a memory image
+    uint8_t* Row(int y) const { return FBits + int64_t(y) * Pitch; }
+    HDC DC() const { return FDC; }  // null for a memory image
     const TColorTable& ColorTable() const { return FColorTable; }
     void SetColorTable(const TColorTable& colors);
-    HPALETTE__* GetPalette();  // null without a colour table. Belongs to the store
+    HPALETTE GetPalette();  // null without a colour table. Belongs to the store
 
     // The header, masks and colour table as they stand in a BMP file.
-    std::span<const uint8_t> InfoBytes() const { return {FInfo, size_t(FInfoSize)}; }
-    const tagBITMAPINFO* BitmapInfo() const { return reinterpret_cast<const tagBITMAPINFO*>(FInfo); }
+    std::span<const uint8_t> InfoBytes() const;
+    const BITMAPINFO* BitmapInfo() const { return reinterpret_cast<const BITMAPINFO*>(&Info); }
 
 private:
-    void AllocBits();
+    void MakeSection();
     void FreeBits();
 
-    alignas(8) uint8_t FInfo[52 + 256 * 4] = {};
-    int FInfoSize = 0;
+    struct {
+        BITMAPINFOHEADER Header;
+        uint32_t Rest[3 + 256];  // masks of 16-bit pixels, then the colour table
+    } Info = {};
     TColorTable FColorTable;
     bool PaletteModified = true;
     uint8_t* FBits = nullptr;
-    HDC__* FDC = nullptr;
-    HBITMAP__ *Section = nullptr, *OldBitmap = nullptr;
-    HPALETTE__* Palette = nullptr;
+    HDC FDC = nullptr;
+    HBITMAP Section = nullptr;
+    HGDIOBJ OldBitmap = nullptr;
+    HPALETTE Palette = nullptr;
 };

@@ -9,9 +9,8 @@
 
 #include "graphics/Pixels.h"
 
-using TLanes = std::array<uint16_t, 4>;     // one value per channel: blue, green, red, alpha
-using TPattern = std::array<TPixel, 4>;     // pixel k of a row takes entry k mod 4
-using TColorFloats = std::array<float, 4>;  // blue, green, red, alpha
+using TLanes = std::array<uint16_t, 4>;  // one value per channel: blue, green, red, alpha
+using TPattern = std::array<TPixel, 4>;  // pixel k of a row takes entry k mod 4
 
 // ---- Source over destination, several rows. s: source byte, d: destination byte, a: the source pixel's alpha.
 // d = s + (d + 1) * (255 - a) / 256; the source is premultiplied.
