@@ -12,7 +12,7 @@ void ShapeCurve(float* values, int count, float amount) {
 void RampToWords(const float* ramp, TRampEntry* out, int count, const TColorFloats& base, const TColorFloats& delta) {
     for (int i = 0; i < count; ++i)
         for (size_t c = 0; c < 4; ++c)
-            out[i][c] = int16_t(Round(std::clamp(base.Channel[c] + ramp[i] * delta.Channel[c], -32768.f, 32767.f)));
+            out[i][c] = int16_t(Round(std::clamp(base[c] + ramp[i] * delta[c], -32768.f, 32767.f)));
 }
 
 void BuildGradientRamp(TRampEntry* out, int count, const TColorFloats& base, const TColorFloats& delta, float curve,
