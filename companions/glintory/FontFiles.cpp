@@ -79,12 +79,12 @@ TFontFile* TFontFiles::Find(const char* path, bool symbols) {
 
 TFontFile* TFontFiles::FindWith(char32_t character) {
     const auto has = [&](TFontFile* file) { return file && FT_Get_Char_Index(file->Face, character) != 0; };
-    for (const wchar_t* name : {L"OpenSans-Regular.ttf", L"DejaVuSansMono.ttf"})
-        if (TFontFile* file = Open(OwnFolder + name); has(file)) return file;
+    if (TFontFile* file = Open(OwnFolder + L"OpenSans-Regular.ttf"); has(file)) return file;
     // Windows' own for the world's scripts, and for pictures.
     for (const wchar_t* name :
          {L"segoeui.ttf", L"tahoma.ttf", L"seguisym.ttf", L"msyh.ttc", L"simsun.ttc", L"YuGothR.ttc", L"msgothic.ttc",
           L"malgun.ttf", L"msjh.ttc", L"Nirmala.ttf", L"LeelawUI.ttf", L"ebrima.ttf", L"gadugi.ttf", L"arialuni.ttf"})
         if (TFontFile* file = Open(WindowsFolder + name); has(file)) return file;
+    if (TFontFile* file = Open(OwnFolder + L"DejaVuSansMono.ttf"); has(file)) return file;
     return nullptr;
 }

@@ -72,6 +72,8 @@ void TGlyphSet::MakeGlyph(TGlyph& glyph, char32_t character) {
     }
     FT_Outline* const outline = LoadOutline(glyph);
     glyph.Advance = float(glyph.File->Face->glyph->linearHoriAdvance) / 65536.0f;
+    // Callers space bold letters out by the weight, as they need it at the usual height.
+    if (!(Look.Options & QFO_Symbols)) glyph.Advance += Look.Weight * (Look.Height / WeightHeight - 1);
     if (!outline || outline->n_points == 0) return;
     FT_BBox box;
     FT_Outline_Get_BBox(outline, &box);

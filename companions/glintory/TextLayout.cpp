@@ -209,7 +209,7 @@ void TTextLayout::Spread(TTextLine& line, int32_t flags, double width, double mo
     int gaps = 0;
     for (size_t i = line.Begin; i + 1 < end; ++i) gaps += isGap(Cells[i]);
     if (gaps == 0 || width <= line.Width) return;
-    const double extra = std::min((width - line.Width) / gaps, most);
+    const double extra = std::min((width - line.Width) / gaps, blanks ? most * 3 : most);
     for (size_t i = line.Begin; i + 1 < end; ++i)
         if (isGap(Cells[i])) Cells[i].Advance += extra;
     line.Width += extra * gaps;

@@ -5,6 +5,7 @@
 
 #include "core/FileTools.h"
 #include "graphics/QuickFont_Util.h"
+#include "vcl/Graphics.h"
 
 static constexpr double JustBelowHalf = 0.49999999999999994;  // added before rounding: rounds up, whole numbers stay
 static constexpr double Unbounded = 1048576;
@@ -59,6 +60,48 @@ void TQuickFont::AssignFont(const TQuickFont& source) {
     AssignParams(source);
 }
 
+// ---- From a font of the class library
+
+void TQuickFont::AssignVCLFont(const TFont& font) {
+    const String& family = font.Name();
+    const int height = std::abs(font.Height());
+    const bool bold = font.Style().Has(fsBold);
+    SetDefaults();
+    SetName(family);
+    SetHeight(float(height));
+    if (bold)
+        SetWeight(1 / 3.0f);
+    else
+        SetAspect(0.96f);
+    if (font.Style().Has(fsItalic)) SetItalic(0.5f);
+
+    const bool tahoma = family == L"Tahoma";
+    if (tahoma && height == 9 && bold) {
+        SetName(L"P_SmallBold");
+    } else if (tahoma && height <= 10) {
+        SetName(L"P_Small");
+    } else if ((tahoma && height <= 12) || family == L"MS Sans Serif") {
+        SetName(L"P_Normal");
+    } else if (family == L"Arial" && height <= 12 && bold) {
+        SetName(L"P_NormalBold");
+    } else {
+        if (family == L"Segoe UI") SetName(L"segoeui");
+        if (Height() == 10)
+            SetHeight(9);
+        else if (Height() == 12)
+            SetHeight(13);
+    }
+    SetColor(font.Color());
+}
+
+void TQuickFont::SyncWithFont(const TFont* font) {
+    if (!font) return;
+    if (FName.empty())
+        AssignVCLFont(*font);
+    else if (FColor == TColor(-1))
+        SetColor(font->Color());
+}
+
 // ---- The look
 
 void TQuickFont::SetName(const String& name) {
@@ -96,7 +139,7 @@ void TQuickFont::SetColor(TColor value) {
 }
 
 TPixel TQuickFont::GetRGBAColor() const {
-    return OpaquePixelOf(FColor);
+    return OpaquePixelOf(FColor == TColor(-1) ? clWhite : ColorToRGB(FColor));
 }
 
 bool TQuickFont::IsCustomFont() const {

@@ -2,8 +2,15 @@
 
 #include "graphics/AggRenderer.h"
 #include "graphics/DIBmp.h"
+#include "graphics/FontLibrary.h"
+#include "graphics/QuickFont_Util.h"
 
 TUnitTable GraphicsUnits() {
-    static constexpr TUnit units[] = {{BindAggRenderer, UnbindAggRenderer}, {nullptr, FlushScratchDIBPool}};
+    static constexpr TUnit units[] = {
+        {BindAggRenderer, UnbindAggRenderer},
+        {nullptr, FlushScratchDIBPool},
+        {LoadInstalledFonts, ClearInstalledFonts},
+        {InitQuickFont, DoneQuickFont},
+    };
     return units;
 }
