@@ -1,0 +1,455 @@
+#include "ui/QuickPainting.h"
+
+#include <utility>
+
+#include "core/Rects.h"
+#include "graphics/DIBmp.h"
+#include "ui/QuickControls.h"
+
+// ---- Buffer roots
+
+TWinControl* FindBufferRoot(TWinControl* control, TPoint& offset) {
+    TPoint passed;
+    for (TWinControl* window = control; window; window = window->Parent()) {
+        const auto* canvas = QuickCanvasOf(window);
+        if (!canvas) break;  // a plain window: what lies in it paints by itself
+        if (canvas->QuickFlags & qfBufferRoot) {
+            offset = {offset.X + passed.X, offset.Y + passed.Y};
+            return window;
+        }
+        passed = {passed.X + window->Left(), passed.Y + window->Top()};
+    }
+    return control;
+}
+
+// The same for any control.
+static TWinControl* FindRootOf(TControl* control, TPoint& offset) {
+    if (auto* window = dynamic_cast<TWinControl*>(control)) return FindBufferRoot(window, offset);
+    offset = {offset.X + control->Left(), offset.Y + control->Top()};
+    return control->Parent() ? FindBufferRoot(control->Parent(), offset) : nullptr;
+}
+
+TWinControl* FindBufferRoot(TControl* control) {
+    TPoint offset;
+    return FindRootOf(control, offset);
+}
+
+void SetBufferRoot(TWinControl* control, bool value) {
+    const int flags = GetControlQuickFlags(control);
+    const int wanted = value ? flags | qfBufferRoot | qfNoFlicker : flags & ~qfBufferRoot;
+    if (wanted == flags) return;
+    ResetPaintList(control);
+    SetControlQuickFlags(control, wanted);
+    ResetPaintList(control);
+}
+
+bool IsBufferedChild(const TControl* control) {
+    const auto* canvas = QuickCanvasOf(control);
+    return canvas && !(canvas->QuickFlags & qfBufferRoot);
+}
+
+static bool IsRoot(TWinControl* control) {
+    return FindBufferRoot(control) == control;
+}
+
+// ---- Paint lists
+
+void ResetPaintList(TControl* control) {
+    if (auto* canvas = QuickCanvasOf(FindBufferRoot(control))) canvas->PaintList.Valid = false;
+}
+
+void ResetParentPaintList(TControl* control) {
+    if (control->Parent()) ResetPaintList(control->Parent());
+}
+
+void LockPaintList(TWinControl* control) {
+    if (auto* canvas = QuickCanvasOf(FindBufferRoot(control))) ++canvas->PaintList.LockCount;
+    control->DisableAlign();
+}
+
+void UnlockPaintList(TWinControl* control) {
+    control->EnableAlign();
+    if (auto* canvas = QuickCanvasOf(FindBufferRoot(control))) --canvas->PaintList.LockCount;
+}
+
+static TRect OutsideAt(TControl* control, TPoint offset) {
+    TRect r = control->GetRect_Outside();
+    OffsetRectBy(r, offset.X, offset.Y);
+    return r;
+}
+
+static TRect Common(TRect a, const TRect& b) {
+    ClipRectTo(a, b);
+    return a;
+}
+
+static void ClearPaintLists(TWinControl* owner) {
+    QuickCanvasOf(owner)->PaintList.Restart();
+    for (TWinControl* child : owner->WinControls())
+        if (IsBufferedChild(child)) ClearPaintLists(child);
+}
+
+// Remaining: the area that nothing above covers yet. Clip: the root's area without other windows; null without a root.
+static void RebuildPaintList(TWinControl* owner, HRGN clip, HRGN remaining, const TRect& wanted) {
+    TQuickPaintList& list = QuickCanvasOf(owner)->PaintList;
+    if (!owner->Visible() || owner->IsDestroying()) return ClearPaintLists(owner);
+    list.Restart();
+    const int flags = GetControlQuickFlags(owner);
+    if (flags & qfBufferRoot) {
+        list.ClipRegion.reset(owner->GetRgn_BaseClip());
+        clip = list.ClipRegion.get();
+    }
+    const TRect inside = Common({0, 0, owner->Width(), owner->Height()}, wanted);
+    const TRect own = Common(owner->GetRect_Outside(), wanted);
+
+    if (flags & qfOverlay) list.AddControl(owner, {}, own, remaining, TPaintKind::Overlay);
+    const auto& windows = owner->WinControls();
+    for (auto it = windows.rbegin(); it != windows.rend(); ++it) {
+        TWinControl* const child = *it;
+        const TPoint at = {child->Left(), child->Top()};
+        if (clip && IsBufferedChild(child)) {
+            TRect area = Common(OutsideAt(child, at), inside);
+            if (child->Visible()) list.AddControl(child, at, area, remaining, TPaintKind::Window);
+            // What a translucent child covers still shines through.
+            const TRegion own = child->FPaintAlpha < 256 ? CopyRegion(remaining) : nullptr;
+            const HRGN below = own ? own.get() : remaining;
+            OffsetRectBy(area, -at.X, -at.Y);
+            OffsetRgn(below, -at.X, -at.Y);
+            OffsetRgn(clip, -at.X, -at.Y);
+            RebuildPaintList(child, clip, below, area);
+            OffsetRgn(clip, at.X, at.Y);
+            OffsetRgn(below, at.X, at.Y);
+        } else if (child->Visible()) {
+            const TRect area = Common(child->BoundsRect(), inside);
+            SubtractRect(remaining, area);
+            if (clip) SubtractRect(clip, area);
+        }
+    }
+    const auto& graphics = owner->GraphicControls();
+    for (auto it = graphics.rbegin(); it != graphics.rend(); ++it) {
+        TControl* const child = *it;
+        if (!child->Visible() || GetControlQuickFlags(child) & qfNoOwnPaint) continue;
+        const TPoint at = {child->Left(), child->Top()};
+        list.AddControl(child, at, Common(OutsideAt(child, at), inside), remaining, TPaintKind::Graphic);
+    }
+    if (!(flags & qfNoOwnPaint)) list.AddControl(owner, {}, own, remaining, TPaintKind::Self);
+    if (list.ClipRegion && EqualRgn(list.ClipRegion.get(), RectRegion(wanted).get())) list.ClipRegion.reset();
+}
+
+static void RebuildPaintListIfStale(TWinControl* root) {
+    if (QuickCanvasOf(root)->PaintList.Valid) return;
+    const TRect all = root->GetRect_Outside();
+    RebuildPaintList(root, nullptr, RectRegion(all).get(), all);
+}
+
+// ---- Asking for painting
+
+static void RedrawRoot(TWinControl* root, const TRect& rect) {
+    if (!IsRectEmptyEx(rect))
+        RedrawWindow(root->WindowHandle(), &AsRECT(rect), nullptr, RDW_INVALIDATE | RDW_NOCHILDREN);
+}
+
+static bool IsOnScreen(TWinControl* root) {
+    return root && root->HandleAllocated() && IsWindowVisible(root->WindowHandle());
+}
+
+void InvalidateInBufferRoot(TWinControl* window, TControl* child, TRect rect) {
+    TPoint offset;
+    TWinControl* const root = FindBufferRoot(window, offset);
+    if (!IsOnScreen(root)) return;
+    const auto* rootCanvas = QuickCanvasOf(root);
+    const auto* canvas = QuickCanvasOf(window);
+    if (!rootCanvas || !canvas || rootCanvas->PaintList.LockCount) {
+        OffsetRectBy(rect, offset.X, offset.Y);
+        return RedrawRoot(root, rect);
+    }
+    RebuildPaintListIfStale(root);
+    const TPaintItem* const item = canvas->PaintList.Find(child);
+    if (!item) return;
+    ClipRectTo(rect, item->Rect);
+    if (IsRectEmptyEx(rect)) return;
+    if (item->Parts) {
+        const TRegion region = RegionOf(canvas->PaintList.PartsOf(*item));
+        IntersectRegion(region.get(), rect);
+        OffsetRgn(region.get(), offset.X, offset.Y);
+        RedrawWindow(root->WindowHandle(), nullptr, region.get(), RDW_INVALIDATE | RDW_NOCHILDREN);
+    } else {
+        OffsetRectBy(rect, offset.X, offset.Y);
+        RedrawRoot(root, rect);
+    }
+}
+
+void InvalidateWinRect(TWinControl* control, const TRect& rect) {
+    if (!control->HandleAllocated()) return;
+    TRect r = Common(rect, control->GetRect_Outside());
+    if (IsRoot(control)) {
+        if (!IsRectEmptyEx(r)) RedrawWindow(control->WindowHandle(), &AsRECT(r), nullptr, RDW_INVALIDATE);
+        return;
+    }
+    OffsetRectBy(r, control->Left(), control->Top());
+    InvalidateInBufferRoot(control->Parent(), control, r);
+}
+
+void InvalidateQuickControl(TControl* control) {
+    TPoint offset;
+    TWinControl* const root = FindRootOf(control, offset);
+    if (IsOnScreen(root)) RedrawRoot(root, OutsideAt(control, offset));
+}
+
+void SetControlPaintAlpha(TControl* control, int alpha) {
+    if (control->FPaintAlpha == alpha) return;
+    const auto lookOf = [](int a) { return a <= 0 ? 0 : a < 256 ? 1 : 2; };
+    const bool isOther = lookOf(control->FPaintAlpha) != lookOf(alpha);
+    control->FPaintAlpha = alpha;
+    const TControlStyle style = control->ControlStyle;
+    if (isOther && (style.Has(csOpaque) || style.Has(csAcceptsControls))) ResetParentPaintList(control);
+    InvalidateQuickControl(control);
+}
+
+// ---- Painting
+
+namespace {
+
+// While it lives, a bitmap's drawing origin is moved and its clip rectangle narrowed.
+class TPlace {
+public:
+    TPlace(TDIB& dib, TPoint offset, const TRect& clip) : DIB(dib), Offset(offset), OldClip(dib.GetClipRect()) {
+        DIB.IntersectClipRect(clip);
+        DIB.MoveOrigin(Offset.X, Offset.Y);
+    }
+    TPlace(const TPlace&) = delete;
+    TPlace& operator=(const TPlace&) = delete;
+    ~TPlace() {
+        DIB.MoveOrigin(-Offset.X, -Offset.Y);
+        DIB.SetClip(OldClip);
+    }
+
+private:
+    TDIB& DIB;
+    const TPoint Offset;
+    const TRect OldClip;
+};
+
+// The bitmap's device context, set up like the bitmap itself.
+HDC PreparedDC(TDIB& dib) {
+    const HDC dc = dib.GetDC();
+    const TPoint origin = dib.GetOrigin();
+    const TRect& clip = dib.GetClipRect();
+    SetWindowOrgEx(dc, -origin.X, -origin.Y, nullptr);
+    SelectClipRgn(dc, nullptr);
+    IntersectClipRect(dc, clip.Left, clip.Top, clip.Right, clip.Bottom);
+    return dc;
+}
+
+// Points a control's canvas at the bitmap for one call of Paint.
+class TCanvasPaint {
+public:
+    TCanvasPaint(TQuickControlCanvasEx& canvas, TDIB& dib, bool isOverlay = false) : Canvas(canvas), Old(canvas.DIB) {
+        Canvas.DIB = &dib;
+        Canvas.IsOverlayPass = isOverlay;
+        if (!(Canvas.QuickFlags & qfDIBOnly)) Canvas.SetHandle(PreparedDC(dib));
+    }
+    TCanvasPaint(const TCanvasPaint&) = delete;
+    TCanvasPaint& operator=(const TCanvasPaint&) = delete;
+    ~TCanvasPaint() {
+        Canvas.DIB = Old;
+        Canvas.IsOverlayPass = false;
+        if (Canvas.QuickFlags & qfDIBOnly) return;
+        Canvas.SetHandle(nullptr);
+        GdiFlush();  // before others reach the pixels directly
+    }
+
+private:
+    TQuickControlCanvasEx& Canvas;
+    TDIB* const Old;
+};
+
+// Takes a list's contents for as long as they are being painted: whatever Paint does, these stay. A painting inside
+// this one makes its own.
+class TListInUse {
+public:
+    explicit TListInUse(TQuickPaintList& list) : List(list), Generation(list.Generation) { Swap(); }
+    TListInUse(const TListInUse&) = delete;
+    TListInUse& operator=(const TListInUse&) = delete;
+    ~TListInUse() {
+        if (List.Generation == Generation) Swap();
+    }
+    std::vector<TPaintItem> Items;
+    std::vector<TRect> PartRects;
+
+private:
+    void Swap() {
+        Items.swap(List.Items);
+        PartRects.swap(List.PartRects);
+    }
+    TQuickPaintList& List;
+    const int Generation;
+};
+
+class TLocked {
+public:
+    explicit TLocked(TQuickPaintList& list) : List(list) { ++List.LockCount; }
+    TLocked(const TLocked&) = delete;
+    TLocked& operator=(const TLocked&) = delete;
+    ~TLocked() { --List.LockCount; }
+
+private:
+    TQuickPaintList& List;
+};
+
+void PaintWindowInto(TWinControl* owner, TDIB& dib);
+
+// The bitmap is placed for the control.
+void PaintOpaque(const TPaintItem& item, TDIB& dib) {
+    if (item.Kind == TPaintKind::Window) {
+        PaintWindowInto(static_cast<TWinControl*>(item.Control), dib);
+    } else if (item.Canvas) {
+        const TCanvasPaint paint(*item.Canvas, dib, item.Kind == TPaintKind::Overlay);
+        item.Control->Paint();
+    } else {
+        item.Control->Perform(WM_PAINT, reinterpret_cast<WPARAM>(PreparedDC(dib)));
+        GdiFlush();
+    }
+}
+
+void PaintLayer(const TPaintItem& item, TDIB& dib) {
+    const bool isOwner = item.Kind == TPaintKind::Self || item.Kind == TPaintKind::Overlay;
+    const int alpha = isOwner ? 256 : item.Control->FPaintAlpha;  // the owner's is applied where it is a child
+    if (alpha >= 256) return PaintOpaque(item, dib);
+    if (alpha <= 0) return;
+    const TRect clip = dib.GetClipRect();
+    const TRect all = {0, 0, clip.Width(), clip.Height()};
+    const TScratchDIB layer(all.Right, all.Bottom);
+    dib.CopyTo(*layer, 0, 0, clip);
+    {
+        const TPlace place(*layer, {-clip.Left, -clip.Top}, all);
+        PaintOpaque(item, *layer);
+    }
+    layer->BlendTo(dib, clip.Left, clip.Top, all, -alpha);
+}
+
+bool IsGone(const TPaintItem& item, const TWinControl* owner) {
+    return item.Control->IsDestroying() || (item.Control != owner && item.Control->Parent() != owner);
+}
+
+// Paints the part inside the bitmap's clip rectangle, from the lowest control up.
+void PaintWindowInto(TWinControl* owner, TDIB& dib) {
+    const TListInUse list(QuickCanvasOf(owner)->PaintList);
+    for (auto it = list.Items.rbegin(); it != list.Items.rend(); ++it) {
+        const TPaintItem& item = *it;
+        if (!dib.IntersectsClipRect(item.Rect) || IsGone(item, owner)) continue;
+        const std::span<const TRect> parts = std::span(list.PartRects).subspan(item.FirstPart, item.Parts);
+        const auto isWanted = [&dib](const TRect& part) { return dib.IntersectsClipRect(part); };
+        if (!parts.empty() && std::ranges::none_of(parts, isWanted)) continue;
+        if (parts.empty() || item.Kind == TPaintKind::Window || !item.Canvas ||
+            !(item.Canvas->QuickFlags & qfPerRect)) {
+            const TPlace place(dib, item.Offset, item.Rect);
+            PaintLayer(item, dib);
+            continue;
+        }
+        for (const TRect& part : parts) {
+            if (!isWanted(part) || IsGone(item, owner)) continue;
+            const TPlace place(dib, item.Offset, part);
+            PaintLayer(item, dib);
+        }
+    }
+}
+
+// One rectangle of the window: painted apart and copied over in one go.
+void PaintBox(TWinControl* root, HDC dc, const TRect& box) {
+    const TScratchDIB buffer(box.Width(), box.Height());
+    {
+        const TPlace place(*buffer, {-box.Left, -box.Top}, {0, 0, box.Width(), box.Height()});
+        if (!buffer->RectCoversClip(box)) return;  // no memory for so large a bitmap
+        const TRect opaque = root->GetRect_Opacity();
+        TWinControl* const behind = root->Parent() ? root->Parent() : root;
+        if (!buffer->RectCoversClip(opaque)) buffer->FillRect(box, OpaquePixelOf(ColorToRGB(behind->GetBackColor())));
+        PaintWindowInto(root, *buffer);
+    }
+    buffer->DrawToDC(dc, box.Left, box.Top, {0, 0, box.Width(), box.Height()});
+}
+
+class TWindowPaint {
+public:
+    explicit TWindowPaint(HWND window) : Window(window) { BeginPaint(Window, &Info); }
+    TWindowPaint(const TWindowPaint&) = delete;
+    TWindowPaint& operator=(const TWindowPaint&) = delete;
+    ~TWindowPaint() { EndPaint(Window, &Info); }
+    PAINTSTRUCT Info;
+
+private:
+    const HWND Window;
+};
+
+TRegionRects updateRects;
+
+TPaintBoxes BoxesToPaint(HWND window) {
+    TPaintBoxes boxes;
+    const TRegion update = RectRegion({});
+    GetUpdateRgn(window, update.get(), FALSE);
+    for (const TRect& rect : updateRects.Of(update.get())) boxes.Add(rect);
+    return boxes;
+}
+
+}  // namespace
+
+void PaintBufferedWindow(TWinControl* control, TMessage& message) {
+    message.Result = 0;
+    const HWND window = control->WindowHandle();
+    auto* const canvas = QuickCanvasOf(control);
+    if (!message.WParam && !IsRoot(control)) {
+        ValidateRect(window, nullptr);  // its root paints it
+        return;
+    }
+    const TCallScope scope;
+    if (message.WParam) {
+        const HDC dc = reinterpret_cast<HDC>(message.WParam);
+        TRect box;
+        if (GetClipBox(dc, &AsRECT(box)) <= NULLREGION) return;
+        ClipRectTo(box, control->GetRect_Outside());
+        RebuildPaintListIfStale(control);
+        const TLocked locked(canvas->PaintList);
+        if (!IsRectEmptyEx(box)) PaintBox(control, dc, box);
+        return;
+    }
+    const TPaintBoxes boxes = BoxesToPaint(window);
+    const TWindowPaint paint(window);
+    if (control->IsDestroying()) return;
+    RebuildPaintListIfStale(control);
+    const TLocked locked(canvas->PaintList);
+    if (canvas->PaintList.ClipRegion) ExtSelectClipRgn(paint.Info.hdc, canvas->PaintList.ClipRegion.get(), RGN_AND);
+    for (const TRect& box : boxes)
+        if (!control->IsDestroying()) PaintBox(control, paint.Info.hdc, box);
+}
+
+void FillPlainRect(HDC dc, const TRect& rect, TColor color) {
+    SetBkColor(dc, ColorToRGB(color));
+    ExtTextOutW(dc, 0, 0, ETO_OPAQUE, &AsRECT(rect), L"", 0, nullptr);
+}
+
+void PaintControlToDIB(TControl* control, TDIB& dib, int x, int y) {
+    auto* const canvas = QuickCanvasOf(control);
+    if (!canvas) return;
+    const TCallScope scope;
+    const TPlace place(dib, {x, y}, OutsideAt(control, {x, y}));
+    if (dib.IsClipEmpty()) return;
+    const TControlState before = control->ControlState;
+    control->ControlState += csPaintCopy;
+    {
+        const TCanvasPaint paint(*canvas, dib);
+        control->Paint();
+    }
+    control->ControlState.Put(csPaintCopy, before.Has(csPaintCopy));
+}
+
+void PaintWinControlToDIB(TControl* control, TDIB& dib, int x, int y) {
+    TPoint offset;
+    TWinControl* const root = FindRootOf(control, offset);
+    auto* const canvas = QuickCanvasOf(root);
+    if (!canvas) return;
+    const TCallScope scope;
+    RebuildPaintListIfStale(root);
+    const TLocked locked(canvas->PaintList);
+    const TPlace place(dib, {x - offset.X, y - offset.Y}, dib.GetClipRect());
+    PaintWindowInto(root, dib);
+}
