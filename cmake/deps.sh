@@ -13,7 +13,7 @@ exec 9>"$deps/lock"; flock 9
 # Source package -> upstream version that this tree was built and tested with.
 declare -A version=(
   [libogg]=1.3.5 [libvorbis]=1.3.7 [flac]=1.4.2+ds [wavpack]=5.6.0 [lame]=3.100
-  [libpng1.6]=1.6.39 [freetype]=2.12.1+dfsg
+  [libpng1.6]=1.6.39 [freetype]=2.12.1+dfsg [libpolyclipping]=6.4.2
   [libsoxr]=0.1.3 [fftw3]=3.3.10
 )
 
@@ -77,6 +77,8 @@ build_lame() {
 build_libpng1.6() { with_cmake libpng1.6 -DPNG_SHARED=OFF -DPNG_TESTS=OFF; }
 # Only the outlines are wanted: no compressed fonts, no bitmaps, no shaping library.
 build_freetype() { with_cmake freetype -DFT_DISABLE_ZLIB=ON -DFT_DISABLE_BZIP2=ON -DFT_DISABLE_PNG=ON -DFT_DISABLE_HARFBUZZ=ON -DFT_DISABLE_BROTLI=ON; }
+# Makes outlines of the strokes that the glyph fonts are drawn with. Used while building, never shipped.
+build_libpolyclipping() { with_cmake libpolyclipping/cpp; }
 # Yardsticks for the benchmarks, which fetch them: never linked into anything that ships.
 build_libsoxr() { with_cmake libsoxr -DBUILD_TESTS=OFF -DBUILD_EXAMPLES=OFF -DWITH_OPENMP=OFF -DWITH_LSR_BINDINGS=OFF; }
 build_fftw3() {
@@ -92,5 +94,5 @@ need() {
   touch "$deps/$name.done"
 }
 
-[ $# -gt 0 ] || set -- libogg libvorbis flac wavpack lame libpng1.6 freetype
+[ $# -gt 0 ] || set -- libogg libvorbis flac wavpack lame libpng1.6 freetype libpolyclipping
 for name; do need "$name"; done
