@@ -22,9 +22,8 @@ static inline __m128i Over(__m128i below, __m128i paint) {
     return _mm_add_epi16(paint, _mm_srli_epi16(_mm_add_epi16(rest, _mm_srli_epi16(rest, 8)), 8));
 }
 
-static inline __m128i Faded(__m128i paint, int coverage1, int coverage2) {
-    const __m128i c = _mm_unpacklo_epi64(_mm_set1_epi16(short(coverage1)), _mm_set1_epi16(short(coverage2)));
-    return _mm_srli_epi16(_mm_add_epi16(_mm_mullo_epi16(paint, c), _mm_set1_epi16(128)), 8);
+static inline __m128i Faded(__m128i paint, __m128i coverage) {
+    return _mm_srli_epi16(_mm_add_epi16(_mm_mullo_epi16(paint, coverage), _mm_set1_epi16(128)), 8);
 }
 
 static void BlendNormal(uint32_t* pixels, const uint32_t* paint, const uint16_t* coverage, int count) {
@@ -36,8 +35,10 @@ static void BlendNormal(uint32_t* pixels, const uint32_t* paint, const uint16_t*
         const __m128i above = _mm_loadu_si128(reinterpret_cast<const __m128i*>(paint + i));
         __m128i low = _mm_unpacklo_epi8(above, zero), high = _mm_unpackhi_epi8(above, zero);
         if (coverage) {
-            low = Faded(low, coverage[i], coverage[i + 1]);
-            high = Faded(high, coverage[i + 2], coverage[i + 3]);
+            __m128i c = _mm_loadl_epi64(reinterpret_cast<const __m128i*>(coverage + i));
+            c = _mm_unpacklo_epi16(c, c);
+            low = Faded(low, _mm_shuffle_epi32(c, 0x50));
+            high = Faded(high, _mm_shuffle_epi32(c, 0xFA));
         }
         low = Over(_mm_unpacklo_epi8(below, zero), low);
         high = Over(_mm_unpackhi_epi8(below, zero), high);
@@ -45,7 +46,7 @@ static void BlendNormal(uint32_t* pixels, const uint32_t* paint, const uint16_t*
     }
     for (; i < count; ++i) {
         __m128i above = _mm_unpacklo_epi8(_mm_cvtsi32_si128(int(paint[i])), zero);
-        if (coverage) above = Faded(above, coverage[i], coverage[i]);
+        if (coverage) above = Faded(above, _mm_set1_epi16(short(coverage[i])));
         const __m128i both = Over(_mm_unpacklo_epi8(_mm_cvtsi32_si128(int(pixels[i])), zero), above);
         pixels[i] = uint32_t(_mm_cvtsi128_si32(_mm_packus_epi16(both, both)));
     }

@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
 #include <type_traits>
 
 namespace drawing {
@@ -70,11 +71,16 @@ public:
         capacity = larger;
         return true;
     }
-    void Shorten(size_t newCount) { count = newCount; }
+    // The same for an array that holds nothing but zeros.
+    bool ReserveZeros(size_t wanted) {
+        if (wanted <= capacity) return true;
+        if (!Reserve(wanted)) return false;
+        std::memset(static_cast<void*>(items), 0, capacity * sizeof(T));
+        return true;
+    }
 
     bool Complete() const { return complete; }
     size_t Count() const { return count; }
-    size_t Capacity() const { return capacity; }
     T* Data() { return items; }
     const T* Data() const { return items; }
     T& operator[](size_t i) { return items[i]; }

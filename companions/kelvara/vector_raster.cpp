@@ -99,15 +99,11 @@ void Rasterizer::AddInside(int x1, int y1, int x2, int y2) {
 bool Rasterizer::PrepareBands() {
     firstColumn = left >> 8;
     // An edge also changes the pixel after its own.
-    columns = ((right >> 8) - firstColumn + 2 + block - 1) / block * block;
-    bandRows = std::max(1, bandSize / columns);
-    const size_t needed = size_t(bandRows) * columns;
-    if (needed > zeroed) {
-        if (!sums.Reserve(needed)) return false;
-        std::memset(sums.Data(), 0, sums.Capacity() * sizeof(int));
-        zeroed = sums.Capacity();
-    }
-    return true;
+    const int blockCount = ((right >> 8) - firstColumn + 1) / block + 1;
+    columns = blockCount * block;
+    words = (blockCount + 63) / 64;
+    bandRows = std::clamp(bandSize / columns, 1, ((bottom + 255) >> 8) - (top >> 8));
+    return sums.ReserveZeros(size_t(bandRows) * columns) && blocks.ReserveZeros(size_t(bandRows) * words);
 }
 
 void Rasterizer::DrawEdges(int firstRow, int endRow) {
@@ -125,7 +121,9 @@ void Rasterizer::DrawEdges(int firstRow, int endRow) {
         if (y >= end) continue;
 
         const int offset = firstColumn << 8;
-        int* row = sums.Data() + size_t((y >> 8) - firstRow) * columns;
+        const size_t rowInBand = size_t((y >> 8) - firstRow);
+        int* row = sums.Data() + rowInBand * columns;
+        uint64_t* touched = blocks.Data() + rowInBand * words;
         const int64_t slope = int64_t(65536.0 * (double(x2) - x1) / (y2 - y1));
         int64_t exact = (int64_t(x1 - offset) << 16) + slope * (y - y1);
         int x = int(exact >> 16);
@@ -133,8 +131,9 @@ void Rasterizer::DrawEdges(int firstRow, int endRow) {
             const int next = std::min((y | 255) + 1, end);
             exact += slope * (next - y);
             const int nextX = next == y2 ? x2 - offset : int(exact >> 16);
-            DrawInRow(row, x, nextX, (next - y) * direction);
+            DrawInRow(row, touched, x, nextX, (next - y) * direction);
             row += columns;
+            touched += words;
             x = nextX;
             y = next;
         }
@@ -143,9 +142,10 @@ void Rasterizer::DrawEdges(int firstRow, int endRow) {
 
 // An edge within one row: the pixel at its place gets the part of the row's height that lies right of the edge, the
 // next one the rest. A whole pixel is 256 * 512.
-void Rasterizer::DrawInRow(int* row, int x1, int x2, int height) {
+void Rasterizer::DrawInRow(int* row, uint64_t* touched, int x1, int x2, int height) {
     if (x1 > x2) std::swap(x1, x2);
     const int first = x1 >> 8, last = x2 >> 8;
+    for (int i = first / block; i <= (last + 1) / block; ++i) touched[i / 64] |= uint64_t(1) << i % 64;
     const auto put = [row](int column, int part, int twiceMiddle) {
         const int rest = part * twiceMiddle;
         row[column] += part * 512 - rest;
