@@ -125,7 +125,7 @@ void Rasterizer::DrawEdges(int firstRow, int endRow) {
         int* row = sums.Data() + rowInBand * columns;
         uint64_t* touched = blocks.Data() + rowInBand * words;
         const int64_t slope = int64_t(65536.0 * (double(x2) - x1) / (y2 - y1));
-        int64_t exact = (int64_t(x1 - offset) << 16) + slope * (y - y1);
+        int64_t exact = (int64_t(x1 - offset) << 16) + 0x8000 + slope * (y - y1);  // rounded when it is used
         int x = int(exact >> 16);
         while (y < end) {
             const int next = std::min((y | 255) + 1, end);
@@ -155,9 +155,9 @@ void Rasterizer::DrawInRow(int* row, uint64_t* touched, int x1, int x2, int heig
 
     // The height grows evenly along the way; every pixel gets its share, and all together exactly the height.
     const int64_t slope = int64_t(height) * 65536 / (x2 - x1);
-    int done = int(slope * (256 - (x1 & 255)) >> 16);
+    int64_t exact = slope * (256 - (x1 & 255)) + 0x8000;
+    int done = int(exact >> 16);
     put(first, done, (x1 & 255) + 256);
-    int64_t exact = slope * (256 - (x1 & 255));
     for (int column = first + 1; column < last; ++column) {
         exact += slope * 256;
         const int sum = int(exact >> 16);
