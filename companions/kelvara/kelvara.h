@@ -62,3 +62,22 @@ typedef struct FFTSpec_64f IppsFFTSpec_R_64f;
 
 // ---- FIR filter: owns a copy of its taps and the last tapsLen inputs, newest first.
 typedef struct FIRState_32f IppsFIRState_32f;
+
+// ---- Images of 8-bit channels. Steps are bytes from one row to the next and may be negative.
+typedef struct {
+    int width, height;
+} IppiSize;
+typedef struct {
+    int x, y, width, height;
+} IppiRect;
+typedef enum { ipp8u = 1 } IppDataType;
+// What a filter reads beyond the source: a constant, the edge pixels, or what lies in memory there.
+typedef enum { ippBorderConst = 0, ippBorderRepl = 1, ippBorderInMem = 6 } IppiBorderType;
+enum {
+    IPPI_INTER_NN = 1,
+    IPPI_INTER_LINEAR = 2,
+    IPPI_INTER_CUBIC = 4,
+    IPPI_INTER_SUPER = 8,  // the average of what a pixel covers; only where the image gets smaller
+    IPPI_INTER_LANCZOS = 16,
+    IPPI_SUBPIXEL_EDGE = 1 << 30,  // pixels that the image covers in part are mixed with what is there
+};

@@ -19,9 +19,7 @@ TDIB::TDIB(const TDIB& source, bool copyPixels) : FStraightAlpha(source.FStraigh
     if (copyPixels)
         SetImage(source.CopyOfImage(source.IsMemoryImage()));
     else
-        SetImage(std::make_shared<TDIBSharedImage>(source.FWidth, source.FHeight, source.FBitCount,
-                                                   source.GetPixelFormat(), source.GetColorTable(),
-                                                   source.IsMemoryImage()));
+        SetImage(source.NewImage(source.FWidth, source.FHeight, source.IsMemoryImage()));
 }
 
 TDIB::TDIB(void* bits, int width, int height, int64_t pitch, int bitCount)
@@ -102,6 +100,10 @@ const TColorTable& TDIB::GetColorTable() const {
 }
 
 // ---- The store
+TDIB::TImage TDIB::NewImage(int width, int height, bool memoryImage) const {
+    return std::make_shared<TDIBSharedImage>(width, height, FBitCount, GetPixelFormat(), GetColorTable(), memoryImage);
+}
+
 TDIB::TImage TDIB::CopyOfImage(bool memoryImage) const {
     if (FImage) return std::make_shared<TDIBSharedImage>(*FImage, memoryImage);
     auto image =

@@ -15,7 +15,7 @@
 
 #include "graphics/ColorFloats.h"
 #include "graphics/DIBImage.h"
-#include "graphics/Pixels.h"
+#include "graphics/PixelRows.h"
 #include "vcl/Graphics.h"
 
 class IAggRenderer;
@@ -260,6 +260,7 @@ protected:
     // unless the picture is still the same and only its store another.
     using TImage = std::shared_ptr<TDIBSharedImage>;
     void SetImage(TImage image, bool samePicture = false);
+    TImage NewImage(int width, int height, bool memoryImage) const;  // of the same depth and colours
     TImage CopyOfImage(bool memoryImage) const;
 
 private:
@@ -269,6 +270,20 @@ private:
     TRect DrawingBounds() const;  // the whole bitmap in drawing coordinates
     void SyncRendererClip();      // its clip box := the clip rectangle
     void ConvertBitCount(int bitCount);
+    int GetIndex(int x, int y) const;  // of pixels that have less than a byte
+    void PutIndex(int x, int y, int index);
+    void ReplicateEdges(const TRect& inner, const TRect& outer);
+    template <class Draw>
+    void ForRows(TRect rect, Draw draw);
+    template <class Warp>
+    void WarpFrom(Warp warp, TDIB& dest, TRect source, TRect destClip, const TQuad& from, const TQuad& to,
+                  int interpolation) const;
+    void AddToRect(const TRect& rect, TPixel color);
+    void SubtractFromRect(const TRect& rect, TPixel color);
+    TPixel ChangingChannels() const;  // 255 in the bytes that a normal blend changes
+    TPattern Dither(const TColorFloats& color, int x, int y, int alpha) const;
+    void DrawPatternRow(const TRect& clipped, int y, const TPattern& pattern, int alpha);
+    uint8_t* FirstPixel() const { return At(-FOriginX, -FOriginY); }  // the top left one
     uint8_t* At(int x, int y) const { return FBits + y * FPitch + int64_t(x) * FBytesPerPixel; }
 
     TImage FImage;
@@ -286,3 +301,5 @@ private:
     uint8_t FModeChannel = 0, FDitherX = 0, FDitherY = 0;
     int FTrimLeft = 0, FTrimTop = 0;
 };
+
+void DIBScaleRect32(TDIB& dib, const TRect& rect, int factor);  // all channels of 32-bit pixels * factor / 256

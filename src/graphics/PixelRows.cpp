@@ -63,3 +63,18 @@ void FillDWords(uint8_t* dst, uint32_t value, int count) {
 void FillStrided32(uint8_t* dst, uint32_t value, int count, int64_t stride) {
     for (; count > 0; --count, dst += stride) std::memcpy(dst, &value, sizeof value);
 }
+
+void CoverColumn32(uint8_t* dst, const int32_t* alphas, int count, TPixel color, int64_t stride) {
+    const __m128i c = ColorToLanes(color.Value), full = _mm_set1_epi16(256);
+    for (int i = 0; i < count; ++i, dst += stride) {
+        const int alpha = std::clamp(alphas[i], 0, 256);
+        if (alpha == 0) continue;
+        uint32_t pixel;
+        std::memcpy(&pixel, dst, sizeof pixel);
+        const __m128i a = _mm_set1_epi16(short(alpha));
+        const __m128i sum =
+            _mm_add_epi16(_mm_mullo_epi16(ColorToLanes(pixel), _mm_sub_epi16(full, a)), _mm_mullo_epi16(c, a));
+        pixel = LanesToColor(_mm_srli_epi16(sum, 8));
+        std::memcpy(dst, &pixel, sizeof pixel);
+    }
+}

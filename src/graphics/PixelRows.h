@@ -39,3 +39,4 @@ void FillStrided32(uint8_t* dst, uint32_t value, int count, int64_t stride);  //
 void CoverRow32(uint8_t* dst, const int32_t* alphas, int count, TPixel color, TPixel channels);  // blends
 void AddCoverRow32(uint8_t* dst, const int32_t* alphas, int count, TPixel color);                // adds color*alpha
 void SubCoverRow32(uint8_t* dst, const int32_t* alphas, int count, TPixel color);
+void CoverColumn32(uint8_t* dst, const int32_t* alphas, int count, TPixel color, int64_t stride);

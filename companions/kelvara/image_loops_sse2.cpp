@@ -1,0 +1,3 @@
+#include "image_loops_code.h"
+
+constinit const ImageLoops imageLoopsSse2 = loops;

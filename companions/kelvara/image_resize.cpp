@@ -1,0 +1,189 @@
+// Resizing: first the rows that a new row is made of are added up, then along that sum the columns.
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <numbers>
+
+#include "exports.h"
+#include "image_loops.h"
+
+namespace {
+
+// ---- Kernels, over distances in source pixels
+double Cubic(double x) {
+    x = std::fabs(x);
+    return x < 1 ? (1.5 * x - 2.5) * x * x + 1 : x < 2 ? ((-0.5 * x + 2.5) * x - 4) * x + 2 : 0;
+}
+double Lanczos(double x) {
+    x = std::fabs(x) * std::numbers::pi;
+    return x < 1e-9 ? 1 : x < 3 * std::numbers::pi ? 3 * std::sin(x) * std::sin(x / 3) / (x * x) : 0;
+}
+
+constexpr int mostTaps = 6;  // of the kernels; averages take as many as they cover
+
+struct Axis {
+    int from, to;  // the source's pixels that may be read
+    double factor, shift;
+    int interpolation;
+
+    // Fills in the pixels of the destination from First on. Returns how much of each the source covers: 0 to 1.
+    void Make(int first, int count, ImageSpan* spans, float* weights, float* covered) const {
+        int used = 0;
+        const bool average = Mode() == IPPI_INTER_SUPER && factor < 1;
+        for (int i = 0; i < count; ++i) {
+            const double left = (first + i - shift) / factor, right = (first + i + 1 - shift) / factor;
+            covered[i] =
+                float(std::clamp((std::min(right, double(to)) - std::max(left, double(from))) * factor, 0., 1.));
+            if (!(interpolation & IPPI_SUBPIXEL_EDGE)) {
+                const double middle = (left + right) / 2;
+                covered[i] = middle >= from && middle < to;
+            }
+            spans[i] = {from, 0, used};
+            if (covered[i] <= 0) continue;
+            if (average)
+                Average(left, right, spans[i], weights + used);
+            else
+                Sample((left + right) / 2 - 0.5, spans[i], weights + used);
+            used += spans[i].count;
+        }
+    }
+    int Mode() const { return interpolation & ~IPPI_SUBPIXEL_EDGE; }
+
+    void Average(double left, double right, ImageSpan& span, float* weights) const {
+        left = std::clamp(left, double(from), to - 1.0);
+        right = std::clamp(right, left, double(to));
+        span.first = int(left);
+        span.count = std::max(int(std::ceil(right)) - span.first, 1);
+        for (int k = 0; k < span.count; ++k) {
+            const double pixel = span.first + k;
+            weights[k] = float(std::max(std::min(right, pixel + 1) - std::max(left, pixel), 0.0));
+        }
+        Normalize(span, weights);
+    }
+
+    // Position: counted from pixel centres. Beyond the source its edge pixels go on.
+    void Sample(double position, ImageSpan& span, float* weights) const {
+        int taps = 2;
+        if (Mode() == IPPI_INTER_NN) taps = 1, position = std::floor(position + 0.5);
+        if (Mode() == IPPI_INTER_CUBIC) taps = 4;
+        if (Mode() == IPPI_INTER_LANCZOS) taps = 6;
+        const int first = int(std::floor(position)) - (taps - 1) / 2;
+        span.first = std::clamp(first, from, to - 1);
+        const int last = std::clamp(first + taps - 1, from, to - 1);
+        span.count = last - span.first + 1;
+        std::fill_n(weights, span.count, 0.f);
+        for (int k = 0; k < taps; ++k) {
+            const double x = position - (first + k);
+            const double weight = taps == 1 ? 1 : taps == 2 ? 1 - std::fabs(x) : taps == 4 ? Cubic(x) : Lanczos(x);
+            weights[std::clamp(first + k, span.first, last) - span.first] += float(weight);
+        }
+        Normalize(span, weights);
+    }
+    static void Normalize(const ImageSpan& span, float* weights) {
+        float sum = 0;
+        for (int k = 0; k < span.count; ++k) sum += weights[k];
+        if (sum > 0)
+            for (int k = 0; k < span.count; ++k) weights[k] /= sum;
+        else
+            weights[0] = 1;
+    }
+};
+
+// The parts of the work buffer.
+struct AxisTables {
+    ImageSpan* spans;
+    float *weights, *covered;
+    static Ipp64s Size(int source, int count) {
+        // Averages overlap by at most one pixel at each end.
+        return Ipp64s(count) * Ipp64s(sizeof(ImageSpan) + 4) + (Ipp64s(source) + Ipp64s(count) * mostTaps) * 4;
+    }
+    AxisTables(Ipp8u*& buffer, int source, int count) {
+        spans = reinterpret_cast<ImageSpan*>(buffer);
+        covered = reinterpret_cast<float*>(spans + count);
+        weights = covered + count;
+        buffer += Size(source, count);
+    }
+};
+
+Ipp64s BufferSize(IppiRect src, IppiRect dst, int channels) {
+    return AxisTables::Size(src.width, dst.width) + AxisTables::Size(src.height, dst.height) +
+           (Ipp64s(src.width) * channels + 4) * 4 + Ipp64s(dst.width) * channels;
+}
+
+void MixCovered(const Ipp8u* pixels, const float* covered, float rowCovered, int channels, Ipp8u* dst, int len) {
+    constexpr float full = 0.999f;
+    for (int x = 0; x < len; ++x, pixels += channels, dst += channels) {
+        const float share = covered[x] * rowCovered;
+        if (share > full)
+            std::memcpy(dst, pixels, size_t(channels));
+        else if (share > 0)
+            for (int c = 0; c < channels; ++c)
+                dst[c] = Ipp8u(float(dst[c]) + (float(pixels[c]) - float(dst[c])) * share + 0.5f);
+    }
+}
+
+IppStatus Resize(int channels, const Ipp8u* src, IppiSize srcSize, int srcStep, IppiRect srcROI, Ipp8u* dst,
+                 int dstStep, IppiRect dstROI, double xFactor, double yFactor, double xShift, double yShift,
+                 int interpolation, Ipp8u* buffer) {
+    if (!src || !dst || !buffer) return ippStsNullPtrErr;
+    const auto inside = [](int from, int length, int size) { return from >= 0 && length > 0 && from <= size - length; };
+    if (!inside(srcROI.x, srcROI.width, srcSize.width) || !inside(srcROI.y, srcROI.height, srcSize.height) ||
+        dstROI.width < 1 || dstROI.height < 1)
+        return ippStsSizeErr;
+    const auto usable = [](double x) { return std::fabs(x) < 1e9; };
+    if (!(xFactor > 1e-9 && yFactor > 1e-9 && usable(xFactor) && usable(yFactor) && usable(xShift) && usable(yShift)))
+        return ippStsBadArgErr;
+
+    const AxisTables columns(buffer, srcROI.width, dstROI.width), rows(buffer, srcROI.height, dstROI.height);
+    Axis{srcROI.x, srcROI.x + srcROI.width, xFactor, xShift, interpolation}.Make(dstROI.x, dstROI.width, columns.spans,
+                                                                                 columns.weights, columns.covered);
+    Axis{srcROI.y, srcROI.y + srcROI.height, yFactor, yShift, interpolation}.Make(dstROI.y, dstROI.height, rows.spans,
+                                                                                  rows.weights, rows.covered);
+    int left = srcROI.x + srcROI.width, right = srcROI.x;  // the columns that are needed at all
+    for (int x = 0; x < dstROI.width; ++x) {
+        const ImageSpan& span = columns.spans[x];
+        if (span.count == 0) continue;
+        left = std::min(left, span.first);
+        right = std::max(right, span.first + span.count);
+    }
+    if (left >= right) return ippStsNoErr;
+    for (int x = 0; x < dstROI.width; ++x) columns.spans[x].first = std::max(columns.spans[x].first - left, 0);
+
+    const bool whole = std::all_of(columns.covered, columns.covered + dstROI.width, [](float c) { return c > 0.999f; });
+    float* const sum = reinterpret_cast<float*>(buffer);
+    Ipp8u* const mixed = reinterpret_cast<Ipp8u*>(sum + ptrdiff_t(srcROI.width) * channels + 4);
+    const ImageLoops& loops = BestImageLoops();
+    dst += ptrdiff_t(dstROI.y) * dstStep + ptrdiff_t(dstROI.x) * channels;
+    for (int y = 0; y < dstROI.height; ++y, dst += dstStep) {
+        const ImageSpan& span = rows.spans[y];
+        if (span.count == 0) continue;
+        loops.addRows(src + ptrdiff_t(span.first) * srcStep + ptrdiff_t(left) * channels, srcStep,
+                      rows.weights + span.weight, span.count, sum, (right - left) * channels);
+        const bool plain = whole && rows.covered[y] > 0.999f;
+        loops.mixColumns(sum, channels, columns.spans, columns.weights, plain ? dst : mixed, dstROI.width);
+        if (!plain) MixCovered(mixed, columns.covered, rows.covered[y], channels, dst, dstROI.width);
+    }
+    return ippStsNoErr;
+}
+
+}  // namespace
+
+IppStatus ippiResizeGetBufSize(IppiRect srcROI, IppiRect dstROI, int channels, int, int* size) {
+    if (!size) return ippStsNullPtrErr;
+    if (srcROI.width < 1 || srcROI.height < 1 || dstROI.width < 1 || dstROI.height < 1) return ippStsSizeErr;
+    const Ipp64s bytes = BufferSize(srcROI, dstROI, channels);
+    if (bytes > INT32_MAX) return ippStsSizeErr;
+    *size = int(bytes);
+    return ippStsNoErr;
+}
+
+#define RESIZE(channels)                                                                                               \
+    IppStatus ippiResizeSqrPixel_8u_C##channels##R(                                                                    \
+        const Ipp8u* src, IppiSize srcSize, int srcStep, IppiRect srcROI, Ipp8u* dst, int dstStep, IppiRect dstROI,    \
+        double xFactor, double yFactor, double xShift, double yShift, int interpolation, Ipp8u* buffer) {              \
+        return Resize(channels, src, srcSize, srcStep, srcROI, dst, dstStep, dstROI, xFactor, yFactor, xShift, yShift, \
+                      interpolation, buffer);                                                                          \
+    }
+RESIZE(1)
+RESIZE(3)
+RESIZE(4)
