@@ -19,7 +19,8 @@ void TDIB::BlendTo(TDIB& dest, int x, int y, TRect source, int alpha) const {
 void TDIB::AlphaBlendToDC(HDC dc, int x, int y, TRect source, int alpha) {
     const TRect bounds = DrawingBounds();
     const int left = std::max(source.Left, bounds.Left), top = std::max(source.Top, bounds.Top);
-    const int width = std::min(source.Right, bounds.Right) - left, height = std::min(source.Bottom, bounds.Bottom) - top;
+    const int width = std::min(source.Right, bounds.Right) - left,
+              height = std::min(source.Bottom, bounds.Bottom) - top;
     if (alpha == 0 || width <= 0 || height <= 0) return;
     const BYTE constant = BYTE(std::min(std::abs(int64_t(alpha)), int64_t(255)));
     const BYTE perPixel = FBitCount == 32 && alpha > 0 ? AC_SRC_ALPHA : 0;
@@ -34,16 +35,23 @@ struct TShares {
     float First, Second;
 };
 
-// a, b: the alphas, 0 to 1. Straight pixels are multiplied by their own alpha, premultiplied ones have that behind them.
+// a, b: the alphas, 0 to 1. Straight pixels are multiplied by their own alpha, premultiplied ones have that behind
+// them.
 TShares SharesOf(TAlphaOp op, float a, float b, bool straight) {
     const float first = straight ? a : 1, second = straight ? b : 1;
     switch (op) {
-        case TAlphaOp::Over: return {first, (1 - a) * second};
-        case TAlphaOp::In: return {first * b, 0};
-        case TAlphaOp::Out: return {first * (1 - b), 0};
-        case TAlphaOp::Atop: return {first * b, (1 - a) * second};
-        case TAlphaOp::Xor: return {first * (1 - b), (1 - a) * second};
-        case TAlphaOp::Plus: return {first, second};
+        case TAlphaOp::Over:
+            return {first, (1 - a) * second};
+        case TAlphaOp::In:
+            return {first * b, 0};
+        case TAlphaOp::Out:
+            return {first * (1 - b), 0};
+        case TAlphaOp::Atop:
+            return {first * b, (1 - a) * second};
+        case TAlphaOp::Xor:
+            return {first * (1 - b), (1 - a) * second};
+        case TAlphaOp::Plus:
+            return {first, second};
     }
     return {};
 }
@@ -86,8 +94,7 @@ void TDIB::AlphaComposeTo(const TDIB& second, int x2, int y2, TDIB& dest, int x,
     if (!second.ClipCopyRect(dest, x, y, other)) return;
     source = {x - shiftX, y - shiftY, x - shiftX + other.Width(), y - shiftY + other.Height()};
     if (!ClipCopyRect(dest, x, y, source) || !dest.BeginWrite()) return;
-    const TShares shares =
-        SharesOf(op, float(alpha1 & 255) / 255, float(alpha2 & 255) / 255, FStraightAlpha);
+    const TShares shares = SharesOf(op, float(alpha1 & 255) / 255, float(alpha2 & 255) / 255, FStraightAlpha);
     for (int row = 0; row < source.Height(); ++row)
         ComposeRow(At(source.Left, source.Top + row), second.At(x - secondX, y - secondY + row), dest.At(x, y + row),
                    source.Width() * FBytesPerPixel, shares);

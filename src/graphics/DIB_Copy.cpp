@@ -125,7 +125,7 @@ void TDIB::TrimEmptyBorders() {
     for (int y = all.Top; y < all.Bottom; ++y) {
         const auto *row = reinterpret_cast<const uint32_t*>(At(all.Left, y)), *end = row + FWidth;
         const auto isSet = [](uint32_t pixel) { return pixel != 0; };
-        const auto *first = std::find_if(row, end, isSet);
+        const auto* first = std::find_if(row, end, isSet);
         if (first == end) continue;
         const auto last = std::find_if(std::make_reverse_iterator(end), std::make_reverse_iterator(row), isSet).base();
         full = {std::min(full.Left, all.Left + int(first - row)), std::min(full.Top, y),
@@ -146,12 +146,14 @@ void TDIB::TrimEmptyBorders() {
 void TDIB::DrawToDC(HDC dc, int x, int y, TRect source) const {
     const TRect bounds = DrawingBounds();
     const int left = std::max(source.Left, bounds.Left), top = std::max(source.Top, bounds.Top);
-    const int width = std::min(source.Right, bounds.Right) - left, height = std::min(source.Bottom, bounds.Bottom) - top;
+    const int width = std::min(source.Right, bounds.Right) - left,
+              height = std::min(source.Bottom, bounds.Bottom) - top;
     if (GetEmpty() || width <= 0 || height <= 0) return;
     if (!FImage) {  // the system can't take any pitch
         TDIB copy(*this, true);
-        return copy.DrawToDC(dc, x, y, {source.Left + FOriginX, source.Top + FOriginY, source.Right + FOriginX,
-                                        source.Bottom + FOriginY});
+        return copy.DrawToDC(
+            dc, x, y,
+            {source.Left + FOriginX, source.Top + FOriginY, source.Right + FOriginX, source.Bottom + FOriginY});
     }
     x += left - source.Left;
     y += top - source.Top;

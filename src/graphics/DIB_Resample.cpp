@@ -53,7 +53,9 @@ void TDIB::Rescale(double sx, double sy, int flags) {
     interpolation |= flags & (inBorderZero | inBorderReplicate);
 
     const int frames = std::max(GetGlyphCount(), 1);
-    const auto scaled = [](double size, double factor) { return int(std::clamp(std::nearbyint(size * factor), 1., 1e6)); };
+    const auto scaled = [](double size, double factor) {
+        return int(std::clamp(std::nearbyint(size * factor), 1., 1e6));
+    };
     const int frameWidth = scaled(frames > 1 ? double(GetGlyphRect(0).Width()) : FWidth, sx);
     const int width = frameWidth * frames, height = scaled(FHeight, sy);
     TDIB next;
