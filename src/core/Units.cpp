@@ -8,10 +8,12 @@
 #include "core/SysTools.h"
 #include "core/VistaUtil.h"
 #include "core/WinTools.h"
+#include "vcl/Application.h"
 
 TUnitTable CoreUnits() {
     static constexpr TUnit units[] = {
         // In the order in which they need each other
+        {StartForms, StopForms},
         {StartSysTools, nullptr},
         {StartVistaUtil, StopVistaUtil},
         {InitLibraryFolders, ClearLibraryFolders},

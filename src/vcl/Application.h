@@ -3,12 +3,9 @@
 // and Mouse. They exist between the start and the stop of the class library's units.
 #include <map>
 
-#include "vcl/ControlTypes.h"
-#include "vcl/Messages.h"
+#include "vcl/Controls.h"
 
-class TControl;
 class TForm;
-class TWinControl;
 class TTimer;
 
 using TExceptionEvent = TMethod<void(TObject* sender, const String& message)>;
@@ -23,7 +20,7 @@ public:
     void SetHandle(HWND window) { FHandle = window; }
     HWND MainFormHandle();  // OnGetMainFormHandle, else that of MainForm, else Handle
     TGetHandleEvent OnGetMainFormHandle;
-    TForm* MainForm = nullptr;
+    TForm* MainForm = nullptr;  // its end ends Run
     bool MainFormOnTaskBar = false;
 
     // ---- Messages
@@ -43,8 +40,6 @@ public:
     // ---- Dialogs. While one runs, the other windows of the thread are disabled.
     int ModalLevel() const { return FModalLevel; }
     int MessageBox(const String& text, const String& caption, unsigned flags);
-    void ModalStarted();
-    void ModalFinished();
     TNotifyEvent OnModalBegin, OnModalEnd;
 
     // ---- Hints. Hint is the long text that a status line shows; setting it fires OnHint.
@@ -63,20 +58,22 @@ public:
     bool HelpContext(int context) { return OnHelp && OnHelp(context); }
     void Minimize();
 
-    void Shutdown() override;
-    void Notification(TComponent* component, TOperation operation) override;
+    void Init() override;
 
-    // For controls: the mouse came to this one, or left all of them (null).
-    void MouseIsOver(TControl* control);
+    // For controls: looks where the mouse is and tells the control there, and the one that it left.
+    void UpdateMouseControl();
     TControl* MouseControl() const { return FMouseControl; }
 
 private:
-    bool ProcessMessage(MSG& message);
-    bool IsKeyMessage(MSG& message);
+    friend class TModalScope;
+    bool ProcessMessage();
+    bool IsKeyMessage(const MSG& message);
     void PopUpHint(TObject*);
+    int ExitCode = 0;
+    bool Running = false;
 
     HWND FHandle = nullptr;
-    TControl *FHintControl = nullptr, *FMouseControl = nullptr;
+    TWeakRef<TControl> FHintControl, FMouseControl;
     TTimer* HintTimer = nullptr;
     String FHint;
     int FModalLevel = 0;
@@ -111,16 +108,17 @@ public:
 
     // ---- Forms, the one that was active last first
     const std::vector<TForm*>& Forms() const { return FForms; }
-    TForm* ActiveForm() const { return FActiveForm; }
-    TWinControl* ActiveControl() const { return FActiveControl; }
+    TForm* ActiveForm() const;
+    TWinControl* ActiveControl() const;
     TNotifyEvent OnActiveFormChange, OnActiveControlChange;
 
 private:
     friend class TForm;
+    friend class TWinControl;
     std::map<int, HCURSOR> FCursors;
     std::vector<TForm*> FForms;
-    TForm* FActiveForm = nullptr;
-    TWinControl* FActiveControl = nullptr;
+    TWeakRef<TForm> FActiveForm, FFocusedForm;
+    TWeakRef<TWinControl> FActiveControl;
     TCursor FCursor = crDefault;
 };
 
@@ -135,6 +133,22 @@ public:
 extern TApplication* Application;
 extern TScreen* Screen;
 extern TMouse* Mouse;
+
+// While a modal dialog or message box of ours is up: the thread's other windows are disabled, and enabled again before
+// it goes, so that the right one becomes active.
+class TModalScope {
+public:
+    explicit TModalScope(HWND except);
+    TModalScope(const TModalScope&) = delete;
+    TModalScope& operator=(const TModalScope&) = delete;
+    ~TModalScope() { Finish(); }
+    void Finish();
+
+private:
+    std::vector<HWND> Disabled;
+    HWND Active;
+    bool Finished = false;
+};
 
 void StartForms();  // start and stop of this part of the class library
 void StopForms();

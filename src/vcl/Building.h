@@ -33,9 +33,6 @@ public:
     ~TLoading();                             // ends without Loaded when Build raised
     void Finish();                           // the outermost one runs Loaded
     static void Add(TComponent* component);  // a component that is being made; nothing outside a Build
-
-private:
-    bool Finished = false;
 };
 
 // Owner is the form or frame that is being built, parent the control in which this one lies.

@@ -50,8 +50,7 @@ public:
     void InsertComponent(TComponent* component);  // becomes its owner
     void RemoveComponent(TComponent* component);  // which then has none
 
-    // Component tells this one through Notification when it is freed. For references kept over time; TWeakRef is often
-    // simpler.
+    // Component hears of the end of this one through its Notification. To just forget a reference, use a TWeakRef.
     void FreeNotification(TComponent* component);
     void RemoveFreeNotification(TComponent* component);
 
@@ -67,19 +66,20 @@ public:
     virtual void Build() {}          // makes the controls of a form or frame: see Building.h
     virtual void Loaded() {}         // after Build, when all that it made has its properties
     virtual void Shutdown();         // before destruction; owned components go here
-    virtual void Notification(TComponent* component, TOperation operation);
-    virtual void ChildCreated(TComponent*) {}
-
+    // A component that this one owns came or went, or one with a FreeNotification for it goes.
+    virtual void Notification(TComponent*, TOperation) {}
     // What Create does with a new object.
     void BeginLife(TComponent* owner);
 
 private:
     friend class TWeakRefBase;
     friend class TLoading;
+    void MarkDestroying();
     TComponent* FOwner = nullptr;
     std::vector<TComponent*> FComponents, FNotified;
     TWeakRefBase* FWeakRefs = nullptr;
     TComponentState FComponentState;
+    bool FEnding = false;
 };
 
 template <class T, class... Args>

@@ -89,8 +89,8 @@ public:
     virtual void Repaint();
     virtual void Update();  // paints at once what is invalid
 
-    TPopupMenu* PopupMenu() const { return FPopupMenu; }
-    void SetPopupMenu(TPopupMenu* menu) { FPopupMenu = menu; }
+    TPopupMenu* PopupMenu() const;
+    void SetPopupMenu(TPopupMenu* menu);
     TTouchManager& Touch() { return FTouch; }
 
     TNotifyEvent OnClick, OnDblClick, OnMouseEnter, OnMouseLeave, OnResize, OnTouch;
@@ -127,10 +127,13 @@ public:
     virtual void MouseDown(TMouseButton button, TShiftState shift, int x, int y);
     virtual void MouseMove(TShiftState shift, int x, int y);
     virtual void MouseUp(TMouseButton button, TShiftState shift, int x, int y);
+    // Somebody else took the mouse while this control held it: no release will come. Ends what a press began.
+    virtual void CaptureLost() {}
     virtual bool DoMouseWheel(TShiftState shift, int wheelDelta, TPoint screenPos);
     virtual void MouseWheelHandler(TMessage& message);  // of a form: WM_MOUSEWHEEL to CM_MOUSEWHEEL
     virtual void DoContextPopup(TPoint mousePos, bool& handled);
-    virtual TPopupMenu* GetPopupMenu() { return FPopupMenu; }
+    virtual TPopupMenu* GetPopupMenu() { return PopupMenu(); }
+    void HandleContextMenu(TMessage& message);  // WM_CONTEXTMENU
     virtual void DoGesture(const TGestureEventInfo& info, bool& handled);
     virtual void DoGetGestureOptions(TInteractiveGestures& gestures, TInteractiveGestureOptions& options);
 
@@ -139,13 +142,13 @@ public:
     virtual void SetZOrder(bool topMost);
     virtual bool CanAutoSize(int& width, int& height);
     virtual bool CanResize(int& width, int& height);
+    bool CheckNewSize(int& width, int& height);  // all limits; false: the size must stay
     virtual void ConstrainedResize(int& minWidth, int& minHeight, int& maxWidth, int& maxHeight);
     virtual void ChangeScale(int m, int d);      // everything of the control that is a length grows by m / d
-    void UpdateBoundsRect(const TRect& bounds);  // stores them and does nothing else
+    void UpdateBoundsRect(const TRect& bounds);  // stores them and moves nothing
     void UpdateAnchorRules();                    // the present place is what the anchors keep
 
     void Shutdown() override;
-    void Notification(TComponent* component, TOperation operation) override;
     void Loaded() override;
 
 protected:
@@ -157,12 +160,10 @@ private:
     void FontChanged(TObject*);
     void MouseButtonDown(TMessage& message, TMouseButton button, TShiftState extra);
     void MouseButtonUp(TMessage& message, TMouseButton button);
-    void ContextMenu(TMessage& message);
-    bool CheckNewSize(int& width, int& height);
 
     String FText, FHint;
     std::unique_ptr<TFont> FFont;
-    TPopupMenu* FPopupMenu = nullptr;
+    TWeakRef<TComponent> FPopupMenu;
     TRect FMargins{3, 3, 3, 3};
     TSizeConstraints FConstraints;
     TTouchManager FTouch;
@@ -209,6 +210,9 @@ TWinControl* FindControl(HWND window);                           // whose window
 TControl* FindDragTarget(TPoint screenPos, bool allowDisabled);  // the control there, the innermost one
 TControl* FindControlAtCursor();
 
+inline TShiftState WheelShiftState(const TMessage& message) {  // of CM_MOUSEWHEEL, and in MouseWheelHandler
+    return TShiftState::FromBits(LOWORD(message.WParam));
+}
 TShiftState KeyboardShiftState();                 // of Shift, Ctrl, Alt and the buttons now
 TShiftState KeysToShiftState(WPARAM keys);        // of a mouse message
 TShiftState KeyDataToShiftState(LPARAM keyData);  // of a key message

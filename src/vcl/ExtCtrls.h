@@ -1,5 +1,5 @@
 #pragma once
-// A timer on the UI thread.
+// A timer on the UI thread: runs while it is enabled and has a handler.
 #include "vcl/Components.h"
 
 class TTimer : public TComponent {
@@ -8,13 +8,14 @@ public:
     void SetEnabled(bool enabled);
     int Interval() const { return FInterval; }  // milliseconds
     void SetInterval(int interval);
-    TNotifyEvent OnTimer;
-    void SetOnTimer(TNotifyEvent handler);  // together with Enabled this starts it
+    const TNotifyEvent& OnTimer() const { return FOnTimer; }
+    void SetOnTimer(TNotifyEvent handler);
     void Shutdown() override;
+    uintptr_t Id = 0;  // Windows' number for it while it runs
 
 private:
     void Update();
-    uintptr_t Id = 0;
+    TNotifyEvent FOnTimer;
     int FInterval = 1000;
     bool FEnabled = true;
 };

@@ -50,7 +50,7 @@ public:
     TBorderIcons BorderIcons{biSystemMenu, biMinimize, biMaximize};
     TPosition Position = poDefault;
     int PixelsPerInch = 96;
-    bool ScreenSnap = false;  // moved by the user, it sticks to the work area's edges
+    bool ScreenSnap = false;  // whether the form takes part in snapping, and from how far: descendants do it
     int SnapBuffer = 10;
     HICON Icon = nullptr;
 
@@ -80,7 +80,8 @@ public:
     void PaintWindow(HDC dc) override;
     void SetFocus() override;
     void SetClientSize(int width, int height) override;
-    void UpdateShowing() override;
+    bool NeedsParent() const override { return false; }
+    virtual int ShowCommand();  // how the window appears: SW_...
     void SetZOrder(bool topMost) override;
     void MouseWheelHandler(TMessage& message) override;
     virtual void Activate();
@@ -89,7 +90,6 @@ public:
     virtual void DoHide();
     virtual void DoClose(TCloseAction& action);
     virtual bool IsShortCut(TMessage& key);  // the popup menus of the form and its frames
-    void Notification(TComponent* component, TOperation operation) override;
 
 protected:
     bool FActive = false;
@@ -97,15 +97,15 @@ protected:
 private:
     void ShowingChanged();
     void PlaceInitially();
-    void ActiveChanged(bool active);
-    void SnapToWorkArea(WINDOWPOS& pos);
+    void SetActive(bool active);
+    void SetWindowFocus();
 
-    TWinControl* FActiveControl = nullptr;
+    TWeakRef<TWinControl> FActiveControl, FFocusedControl;
     TGlassFrame FGlassFrame;
     TFormBorderStyle FBorderStyle = TFormBorderStyle::Sizeable;
     TFormStyle FFormStyle = fsNormal;
     TWindowState FWindowState = wsNormal;
-    bool FModal = false, FShown = false, FPlaced = false;
+    bool FModal = false, FPlaced = false;
 };
 using TCustomForm = TForm;
 

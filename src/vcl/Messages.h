@@ -12,6 +12,10 @@
 //     }
 #include "vcl/Windows.h"
 
+#ifndef WM_TABLET_QUERYSYSTEMGESTURESTATUS
+#define WM_TABLET_QUERYSYSTEMGESTURESTATUS 0x02CC
+#endif
+
 struct TMessage {
     UINT Msg = 0;
     WPARAM WParam = 0;
@@ -47,9 +51,9 @@ enum : UINT {
     CM_SHOWINGCHANGED,     // the window is to appear or to disappear
     CM_MOUSEENTER,         // of every control: L is 0; its parents hear of it with L the control
     CM_MOUSELEAVE,         //
-    CM_MOUSEWHEEL,         // like WM_MOUSEWHEEL, to the focused control and then its parents
-    CM_CONTROLCHANGE,      // W a child control, L whether it is being inserted (to the parents, too)
-    CM_CONTROLLISTCHANGE,  // the same before its window exists
+    CM_MOUSEWHEEL,         // like WM_MOUSEWHEEL, the low word of W being a TShiftState
+    CM_CONTROLCHANGE,      // W a child control, L whether it was inserted
+    CM_CONTROLLISTCHANGE,  // the same before it has a window, and to the parents, too
     CM_DESIGNHITTEST,      //
     CM_RELEASE,            // frees a form, once nothing of it runs any more
     CM_RECREATEWND,        //

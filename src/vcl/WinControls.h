@@ -11,8 +11,6 @@ struct TCreateParams {
     int X = 0, Y = 0, Width = 0, Height = 0;
     HWND WndParent = nullptr;
     UINT ClassStyle = CS_DBLCLKS;
-    HCURSOR ClassCursor = nullptr;
-    const wchar_t* ClassName = nullptr;  // of the system's own, such as L"EDIT"; null: ours
 };
 
 // Custom alignment (alCustom).
@@ -27,8 +25,6 @@ using TAlignPositionEvent = TMethod<void(TWinControl* sender, TControl* control,
 
 class TWinControl : public TControl {
 public:
-    TWinControl();
-
     // ---- The window
     HWND Handle();  // makes it when there is none
     bool HandleAllocated() const { return FHandle != nullptr; }
@@ -102,13 +98,17 @@ public:
     virtual void PaintWindow(HDC) {}       // the control itself, without its children
     void PaintHandler(TMessage& message);  // WM_PAINT: PaintWindow, then the children without windows
     void PaintControls(HDC dc, TControl* first);
+    TBrush& Brush();                                   // of Color
     virtual TColor GetBackColor() { return Color(); }  // what its children should take for the background
 
     virtual void AlignControls(TControl* control, TRect& rect);
     void AlignControl(TControl* control);  // asks for it; control is the one that changed
     virtual TRect GetControlExtents();
     virtual void UpdateShowing();
+    virtual bool NeedsParent() const { return true; }  // without one it can't be seen
     void UpdateControlState();
+    void UpdateBounds();  // from the window
+    void RemoveFocus(bool removing);
 
     virtual void KeyDown(uint16_t& key, TShiftState shift);
     virtual void KeyUp(uint16_t& key, TShiftState shift);
@@ -126,26 +126,29 @@ public:
     void Shutdown() override;
 
     void InsertControl(TControl* control) { control->SetParent(this); }
-    void MainWndProc(TMessage& message);  // what Windows calls
+    // What Windows calls.
+    static LRESULT CALLBACK MainWndProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
 private:
     friend class TControl;
     void Insert(TControl* control);
     void Remove(TControl* control);
     bool IsControlMouseMsg(TMessage& message);
-    void RouteKey(TMessage& message);
-    void UpdateBounds();
-    void AlignOne(TControl* control, TRect& rect, TAlign align);
-    void PlaceAnchored(TControl* control, TPoint clientSize);
-    void SetTabletGestures(TMessage& message);
+    bool TakesKeyFirst(TMessage& message);
+    bool IsMenuKey(TMessage& message);
+    TWinControl* DialogRoot();
+    void PlaceAligned(TControl* control, TRect& rect, TAlignInfo info);
+    void PlaceAnchored(TControl* control);
+    bool AlignsBefore(TControl* c1, TControl* c2, TAlign align);
+    void ConfigureGestures(TMessage& message);
+    LRESULT TabletStatus(TPoint screenPos);
     void HandleGesture(TMessage& message);
 
     std::vector<TControl*> FGraphicControls;
     std::vector<TWinControl*> FWinControls, FTabList;
     TRect FPadding;
     HWND FHandle = nullptr, FParentWindow = nullptr;
-    WNDPROC FDefWndProc = nullptr;
-    TPoint FPanStart;
+    std::unique_ptr<TBrush> FBrush;
     int FAlignLevel = 0;
     bool FShowing = false, FTabStop = false;
 };
@@ -154,7 +157,6 @@ private:
 class TCustomControl : public TWinControl {
 public:
     void Init() override;
-    void Dispatch(TMessage& message) override;
     void PaintWindow(HDC dc) override;
     TCanvas& Canvas() { return *FCanvas; }
 };

@@ -3,6 +3,7 @@
 #include <windows.h>
 
 #undef DrawText
+#undef TextOut
 #undef GetObject
 #undef GetMessage
 #undef CreateFont

@@ -1,0 +1,240 @@
+#include "vcl/Application.h"
+
+#include <algorithm>
+
+#include "vcl/ExtCtrls.h"
+#include "vcl/Forms.h"
+
+TApplication* Application = nullptr;
+TScreen* Screen = nullptr;
+TMouse* Mouse = nullptr;
+
+void UnregisterWindowClasses();
+
+HINSTANCE ModuleInstance() {
+    HMODULE module = nullptr;
+    GetModuleHandleExW(GET_MODULE_HANDLE_EX_FLAG_FROM_ADDRESS | GET_MODULE_HANDLE_EX_FLAG_UNCHANGED_REFCOUNT,
+                       reinterpret_cast<LPCWSTR>(&ModuleInstance), &module);
+    return module;
+}
+
+void StartForms() {
+    Mouse = new TMouse;
+    Screen = Create<TScreen>(nullptr);
+    Application = Create<TApplication>(nullptr);
+}
+
+void StopForms() {
+    if (Application) Application->Free();
+    if (Screen) Screen->Free();
+    delete Mouse;
+    Application = nullptr;
+    Screen = nullptr;
+    Mouse = nullptr;
+    UnregisterWindowClasses();
+}
+
+void TApplication::Init() {
+    TComponent::Init();
+    HintTimer = Create<TTimer>(this);
+    HintTimer->SetEnabled(false);
+    HintTimer->SetOnTimer(Bind<&TApplication::PopUpHint>(this));
+}
+
+HWND TApplication::MainFormHandle() {
+    HWND window = nullptr;
+    if (OnGetMainFormHandle) OnGetMainFormHandle(window);
+    if (!window && MainForm && MainForm->HandleAllocated()) window = MainForm->Handle();
+    return window ? window : FHandle;
+}
+
+// ---- Messages
+bool TApplication::IsKeyMessage(const MSG& message) {
+    if (message.message < WM_KEYFIRST || message.message > WM_KEYLAST) return false;
+    HWND window = GetCapture() ? GetCapture() : message.hwnd;
+    // The nearest of our windows: others don't know these messages.
+    while (window && !FindControl(window)) window = GetAncestor(window, GA_PARENT);
+    return window && SendMessageW(window, CN_BASE + message.message, message.wParam, message.lParam);
+}
+
+bool TApplication::ProcessMessage() {
+    MSG message;
+    if (!PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE)) return false;
+    if (message.message == WM_QUIT) {
+        FTerminated = true;
+        ExitCode = int(message.wParam);
+        return true;
+    }
+    bool handled = false;
+    if (OnMessage) OnMessage(message, handled);
+    if (handled || IsKeyMessage(message)) return true;
+    TranslateMessage(&message);
+    DispatchMessageW(&message);
+    return true;
+}
+
+void TApplication::ProcessMessages() {
+    while (!FTerminated && ProcessMessage()) {
+    }
+}
+
+void TApplication::HandleMessage() {
+    if (!ProcessMessage()) Idle();
+}
+
+void TApplication::Idle() {
+    bool done = true;
+    try {
+        if (OnIdle) OnIdle(this, done);
+    } catch (...) {
+        HandleException(this);
+    }
+    if (done) WaitMessage();
+}
+
+void TApplication::Run() {
+    Running = true;
+    if (MainForm) MainForm->Show();
+    while (!FTerminated) {
+        try {
+            HandleMessage();
+        } catch (...) {
+            HandleException(this);
+        }
+    }
+    Running = false;
+}
+
+void TApplication::Terminate() {
+    if (Running) PostQuitMessage(0);
+}
+
+void TApplication::HandleException(TObject* sender) {
+    String text;
+    try {
+        throw;
+    } catch (const Exception& e) {
+        text = e.Message();
+    } catch (const std::exception& e) {
+        text = Utf8ToString(e.what());
+    } catch (...) {
+        text = L"Unknown error";
+    }
+    // What shows an error must not raise another one into Windows.
+    try {
+        if (GetCapture()) SendMessageW(GetCapture(), WM_CANCELMODE, 0, 0);
+        if (OnException)
+            OnException(sender, text);
+        else
+            MessageBox(text, L"Error", MB_OK | MB_ICONERROR);
+    } catch (...) {
+    }
+}
+
+void TApplication::Minimize() {
+    if (const HWND window = MainFormHandle()) ShowWindow(window, SW_MINIMIZE);
+}
+
+// ---- Dialogs
+TModalScope::TModalScope(HWND except) : Active(GetActiveWindow()) {
+    struct TSearch {
+        std::vector<HWND>& Disabled;
+        HWND Except;
+    } search{Disabled, except};
+    EnumThreadWindows(
+        GetCurrentThreadId(),
+        [](HWND window, LPARAM data) -> BOOL {
+            auto& found = *reinterpret_cast<TSearch*>(data);
+            if (window != found.Except && IsWindowVisible(window) && IsWindowEnabled(window))
+                found.Disabled.push_back(window);
+            return TRUE;
+        },
+        LPARAM(&search));
+    for (const HWND window : Disabled) EnableWindow(window, FALSE);
+    if (++Application->FModalLevel == 1 && Application->OnModalBegin) Application->OnModalBegin(Application);
+}
+
+void TModalScope::Finish() {
+    if (Finished) return;
+    Finished = true;
+    for (const HWND window : Disabled)
+        if (IsWindow(window)) EnableWindow(window, TRUE);
+    if (Active && IsWindow(Active) && IsWindowVisible(Active)) SetActiveWindow(Active);
+    if (--Application->FModalLevel > 0) return;
+    if (Application->OnModalEnd) Application->OnModalEnd(Application);
+    // The end of the program was meant for the host's loop, not only for ours.
+    if (Application->FTerminated && !Application->Running) {
+        Application->FTerminated = false;
+        PostQuitMessage(Application->ExitCode);
+    }
+}
+
+int TApplication::MessageBox(const String& text, const String& caption, unsigned flags) {
+    const HWND active = GetActiveWindow();
+    const HWND owner = active ? active : MainFormHandle();
+    const TModalScope modal(nullptr);
+    // The owner is disabled like the others; the box enables what it disabled itself.
+    return MessageBoxW(owner, text.c_str(), caption.c_str(), flags);
+}
+
+// ---- Mouse and hints
+static String HintOf(const TControl* control) {
+    while (control && control->Hint().empty()) control = control->Parent();
+    return control ? control->Hint() : String();
+}
+
+void TApplication::UpdateMouseControl() {
+    const TCallScope scope;
+    TControl* now = FindControlAtCursor();
+    TControl* const before = FMouseControl;
+    if (now == before) return;
+    TControl* const captured = GetCaptureControl();
+    FMouseControl = now;
+    TWeakRef entered(now);
+    HideHint();
+    // While a control holds the mouse, only it hears that the mouse comes and goes.
+    if (before && (!captured || captured == before)) before->Perform(CM_MOUSELEAVE);
+    if (!entered || FMouseControl != entered) {
+        if (!now) SetHint({});
+        return;
+    }
+    if (!captured || captured == entered) entered->Perform(CM_MOUSEENTER);
+    if (!entered || FMouseControl != entered) return;
+    FHintControl = entered;
+    const String hint = HintOf(entered);
+    SetHint(GetLongHint(hint));
+    if (entered && entered->ShowHint() && !GetShortHint(hint).empty() && OnShowHintWindow) {
+        HintTimer->SetInterval(HintPause);
+        HintTimer->SetEnabled(true);
+    }
+}
+
+void TApplication::PopUpHint(TObject*) {
+    HintTimer->SetEnabled(false);
+    if (!FMouseControl || !OnShowHintWindow) return;
+    HintShown = true;
+    TPoint p = Mouse->CursorPos();
+    p.Y += GetSystemMetrics(SM_CYCURSOR) / 2;
+    OnShowHintWindow(GetShortHint(HintOf(FMouseControl)), p);
+}
+
+void TApplication::HideHint() {
+    HintTimer->SetEnabled(false);
+    if (HintShown && OnShowHintWindow) OnShowHintWindow({}, {});
+    HintShown = false;
+}
+
+void TApplication::SetHint(const String& hint) {
+    if (hint == FHint) return;
+    FHint = hint;
+    if (OnHint) OnHint(this);
+}
+
+void TApplication::SetHintControl(TControl* control) {
+    FHintControl = control;
+}
+
+void TApplication::DirectHint(TControl* control, const String& hint) {
+    SetHintControl(control);
+    SetHint(hint);
+}

@@ -1,0 +1,149 @@
+#include "vcl/Components.h"
+
+#include <algorithm>
+
+#include "vcl/Building.h"
+
+// Components that were freed while messages were being handled.
+static int callDepth = 0;
+static std::vector<TComponent*> freed;
+
+TCallScope::TCallScope() {
+    ++callDepth;
+}
+
+TCallScope::~TCallScope() {
+    // A destructor may free more: the depth drops last.
+    if (callDepth == 1)
+        for (; !freed.empty();) {
+            TComponent* component = freed.front();
+            freed.erase(freed.begin());
+            delete component;
+        }
+    --callDepth;
+}
+
+TComponent* TComponent::FindComponent(const String& name) const {
+    for (TComponent* component : FComponents)
+        if (SameText(component->Name, name)) return component;
+    return nullptr;
+}
+
+void TComponent::InsertComponent(TComponent* component) {
+    if (component->FOwner == this) return;
+    if (component->FOwner) component->FOwner->RemoveComponent(component);
+    component->FOwner = this;
+    FComponents.push_back(component);
+    Notification(component, opInsert);
+}
+
+void TComponent::RemoveComponent(TComponent* component) {
+    if (component->FOwner != this) return;
+    component->FOwner = nullptr;
+    std::erase(FComponents, component);
+    if (!IsDestroying()) Notification(component, opRemove);
+}
+
+void TComponent::FreeNotification(TComponent* component) {
+    if (std::find(FNotified.begin(), FNotified.end(), component) != FNotified.end()) return;
+    FNotified.push_back(component);
+    component->FNotified.push_back(this);  // so that it can take itself off this list
+}
+
+void TComponent::RemoveFreeNotification(TComponent* component) {
+    std::erase(FNotified, component);
+    std::erase(component->FNotified, this);
+}
+
+void TComponent::BeginLife(TComponent* owner) {
+    const TCallScope scope;
+    if (owner) owner->InsertComponent(this);
+    try {
+        Init();
+        AfterCreation();
+    } catch (...) {
+        Free();
+        throw;
+    }
+}
+
+void TComponent::MarkDestroying() {
+    FComponentState += csDestroying;
+    while (FWeakRefs) FWeakRefs->Detach();
+    for (TComponent* component : FComponents)
+        if (!component->IsDestroying()) component->MarkDestroying();
+}
+
+void TComponent::Free() {
+    if (FEnding) return;
+    FEnding = true;
+    const TCallScope scope;
+    MarkDestroying();
+    Shutdown();
+    freed.push_back(this);
+}
+
+void TComponent::Shutdown() {
+    while (!FNotified.empty()) {
+        TComponent* other = FNotified.back();
+        RemoveFreeNotification(other);
+        if (!other->FEnding) other->Notification(this, opRemove);
+    }
+    while (!FComponents.empty()) {
+        TComponent* component = FComponents.back();
+        RemoveComponent(component);
+        component->Free();
+    }
+    if (FOwner) FOwner->RemoveComponent(this);
+}
+
+void TWeakRefBase::Attach(TComponent* target) {
+    if (!target || target->IsDestroying()) return;
+    Target = target;
+    Next = target->FWeakRefs;
+    Link = &target->FWeakRefs;
+    if (Next) Next->Link = &Next;
+    target->FWeakRefs = this;
+}
+
+void TWeakRefBase::Detach() {
+    if (!Target) return;
+    *Link = Next;
+    if (Next) Next->Link = Link;
+    Target = nullptr;
+    Next = nullptr;
+    Link = nullptr;
+}
+
+// ---- Loading
+static int loadingDepth = 0;
+static std::vector<TComponent*> loading;
+
+TLoading::TLoading(TComponent* root) {
+    ++loadingDepth;
+    Add(root);
+}
+
+void TLoading::Add(TComponent* component) {
+    if (loadingDepth == 0 || component->IsLoading()) return;
+    component->FComponentState += csLoading;
+    loading.push_back(component);
+}
+
+void TLoading::Finish() {
+    if (loadingDepth > 1) return;
+    // Loaded may make, and free, more of them.
+    for (size_t i = 0; i < loading.size(); ++i) {
+        TWeakRef component(loading[i]);
+        if (!component) continue;
+        component->FComponentState -= csLoading;
+        component->Loaded();
+    }
+    loading.clear();
+}
+
+TLoading::~TLoading() {
+    if (--loadingDepth > 0) return;
+    for (TComponent* component : loading) component->FComponentState -= csLoading;
+    loading.clear();
+}
