@@ -82,7 +82,6 @@ public:
     void SetClientSize(int width, int height) override;
     bool NeedsParent() const override { return false; }
     virtual int ShowCommand();  // how the window appears: SW_...
-    void SetZOrder(bool topMost) override;
     void MouseWheelHandler(TMessage& message) override;
     virtual void Activate();
     virtual void Deactivate();
