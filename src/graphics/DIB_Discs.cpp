@@ -41,23 +41,30 @@ void TDIB::FillCircleSubpixel(float cx, float cy, float innerRadius, float radiu
     PaintSubpixels(*this, [&](float shift) { FillCircle(cx + shift, cy, innerRadius, radius, color, alpha); });
 }
 
-// From 0 to 1 as V does; the larger Glow, the more of it lies near 1.
-static TFloats4 GlowCurve(TFloats4 v, float glow) {
-    if (glow == 0) return Min(v, 1);
-    return Min((Exp2(v * std::log2(1 + glow)) - 1.f) / glow, 1);
-}
+namespace {
+// From 0 to 1 as its argument does; the larger Glow, the more of it lies near 0.
+class TGlowCurve {
+public:
+    explicit TGlowCurve(float glow) : Glow(glow), Steepness(std::log2(1 + glow)) {}
+    TFloats4 operator()(TFloats4 v) const { return Glow == 0 ? Min(v, 1) : Min((Exp2(v * Steepness) - 1.f) / Glow, 1); }
+
+private:
+    const float Glow, Steepness;
+};
+}  // namespace
 
 void TDIB::GlowCircle(float cx, float cy, float coreRadius, float radius, TPixel color, float alpha, float glow) {
     TRect box;
     const float width = radius - coreRadius;
     if (!(width > 0 && radius > 0 && glow > -1) || !ShapeBox(*this, cx, cy, radius, radius, box)) return;
     const TInk ink(*this, color, alpha);
+    const TGlowCurve curve(glow);
     for (int y = box.Top; y < box.Bottom; ++y) {
         const float dy = float(y) - cy;
         PaintRow(*this, y, box.Left, box.Right, ink, [&](TFloats4 columns) {
             const TFloats4 dx = columns - cx;
             const TFloats4 outside = Sqrt(dx * dx + dy * dy) - coreRadius;
-            return GlowCurve(1 - outside / width, glow) * Max(Min(outside + 1, 1), 0);
+            return curve(1 - outside / width) * Max(Min(outside + 1, 1), 0);
         });
     }
 }
@@ -66,11 +73,12 @@ void TDIB::NoiseCircle(float cx, float cy, float radius, float aspect, TPixel co
     TRect box;
     if (!(radius > 0 && aspect > 0 && glow > -1) || !ShapeBox(*this, cx, cy, radius, radius * aspect, box)) return;
     const TInk ink(*this, color, alpha);
+    const TGlowCurve curve(glow);
     for (int y = box.Top; y < box.Bottom; ++y) {
         const float dy = (float(y) - cy) / aspect;
         const auto coverage = [&](TFloats4 columns) {
             const TFloats4 dx = columns - cx;
-            return GlowCurve(1 - Sqrt(dx * dx + dy * dy) / radius, glow);
+            return curve(1 - Sqrt(dx * dx + dy * dy) / radius);
         };
         if (FNoise <= 0) {
             PaintRow(*this, y, box.Left, box.Right, ink, coverage);

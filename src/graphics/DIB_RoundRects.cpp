@@ -116,7 +116,8 @@ void TDIB::GradientRoundRect(const TRect& rect, int radius, TPixel top, TPixel b
     };
     corners.ForEach(*this, [&](const TRect& square, float cx, float cy, bool round) {
         if (!round) return gradient(square);
-        const int meeting = square.Top == rect.Top ? rect.Top + r : rect.Bottom - r;
-        FillCircle(cx, cy, 0, float(r + 1), colorAt(meeting), float(alpha) / 256);
+        for (int y = square.Top; y < square.Bottom; ++y)
+            if (TNarrowClip row(*this, {square.Left, y, square.Right, y + 1}); row)
+                FillCircle(cx, cy, 0, float(r + 1), colorAt(y), float(alpha) / 256);
     });
 }

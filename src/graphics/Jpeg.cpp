@@ -4,6 +4,8 @@
 #include <olectl.h>
 #include <shlwapi.h>
 
+#include <algorithm>
+
 static int ScreenDensity(int axis) {
     const HDC dc = GetDC(nullptr);
     const int density = GetDeviceCaps(dc, axis);
@@ -29,6 +31,10 @@ void TTinyGifImage::LoadFromFile(const String& fileName) {
         TFileStream source(fileName, fmOpenRead | fmShareDenyNone);
         file.CopyFrom(source, 0);
     }
+    // The system also plays files of drawing commands, which nobody expects under this name.
+    constexpr uint8_t jpegStart[] = {0xFF, 0xD8, 0xFF};
+    if (file.GetSize() < 4 || !std::equal(std::begin(jpegStart), std::end(jpegStart), file.Memory()))
+        throw EInvalidGraphic(L"This is no JPEG picture: " + fileName);
     IStream* const stream = SHCreateMemStream(file.Memory(), UINT(file.GetSize()));
     if (!stream) throw EOutOfMemory();
     IPicture* picture = nullptr;

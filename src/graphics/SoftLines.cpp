@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "graphics/ShapeRows.h"
+
 void TWaveSpan::Update(float max, float min, float margin, int flags) {
     if (min > max) std::swap(min, max);
     const float oldLo = Lo, oldHi = Hi;
@@ -44,20 +46,27 @@ void DrawSoftVLine(TDIB& dib, int x, float top1, float top2, float bottom1, floa
     const auto& curveTable = SoftAlphaCurves[size_t(curve & 3)];
     const float fadeIn = 256 / (top2 - top1 + 1), fadeOut = 1 / (bottom1 - bottom2 + 1);
     const auto soft = [&](int from, int to) {
-        int alphas[64];
+        alignas(16) int alphas[64];
         for (; from < to; from += 64) {
             const int count = std::min(to - from, 64);
-            for (int i = 0; i < count; ++i) {
-                const float y = float(from + i);
-                const float in = std::min((y - top1 + 1) * fadeIn, 256.f),
-                            out = std::min((bottom1 - y + 1) * fadeOut, 1.f);
-                alphas[i] = curveTable[size_t(Round(std::max(in, 0.f) * std::max(out, 0.f)))] * alpha >> 8;
+            TFloats4 rows = float(from) + _mm_setr_ps(0, 1, 2, 3);
+            for (int i = 0; i < count; i += 4, rows += 4.f) {
+                const TFloats4 in = Min((rows - top1 + 1.f) * fadeIn, 256),
+                               out = Min((bottom1 - rows + 1.f) * fadeOut, 1);
+                _mm_store_si128(reinterpret_cast<__m128i*>(alphas + i), _mm_cvtps_epi32(Max(in, 0) * Max(out, 0)));
+                for (int k = i; k < i + 4; ++k) alphas[k] = curveTable[size_t(alphas[k])] * alpha >> 8;
             }
             dib.BlendColumn(x, from, alphas, count, color);
         }
     };
     if (fullBegin >= fullEnd) return soft(begin, end);
     soft(begin, fullBegin);
-    dib.FillRect({x, fullBegin, x + 1, fullEnd}, color, alpha);
+    if (alpha >= 256) {
+        dib.FillRect({x, fullBegin, x + 1, fullEnd}, color, alpha);
+    } else {
+        int alphas[64];
+        std::fill_n(alphas, 64, alpha);
+        for (int y = fullBegin; y < fullEnd; y += 64) dib.BlendColumn(x, y, alphas, std::min(fullEnd - y, 64), color);
+    }
     soft(fullEnd, end);
 }
