@@ -34,7 +34,7 @@ float TWaveSpan::UpdateEx(float max, float min, int style, int flags) {
 void DrawSoftVLine(TDIB& dib, int x, float top1, float top2, float bottom1, float bottom2, TPixel color, int curve,
                    int alpha) {
     const TRect& clip = dib.GetClipRect();
-    if (x < clip.Left || x >= clip.Right || clip.Top >= clip.Bottom) return;
+    if (x < clip.Left || x >= clip.Right || clip.Top >= clip.Bottom || alpha <= 0) return;
     for (float* y : {&top1, &top2, &bottom1, &bottom2}) *y = std::clamp(*y, -1e6f, 1e6f);  // curves may run far out
     if (top1 > top2) std::swap(top1, top2);
     if (bottom1 < bottom2) std::swap(bottom1, bottom2);
