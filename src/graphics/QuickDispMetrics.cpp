@@ -5,6 +5,8 @@
 
 #include "core/QuickRegistry.h"
 #include "core/VistaUtil.h"
+#include "graphics/DIBmp.h"
+#include "graphics/FontLibrary.h"
 #include "graphics/InterfacePreferences.h"
 #include "graphics/QuickCursors.h"
 #include "graphics/TouchTools.h"
@@ -90,6 +92,7 @@ void ApplyDisplayPPIs(int main, int popups, int toolbars, int rounded, int trueP
     ToolbarMetrics.SetPPI(toolbars, truePPI);
     RoundedMetrics.SetPPI(rounded, truePPI);
     SetInputDeviceType(InputDeviceType, 0);
+    FlushScratchDIBPool();
 }
 
 // A setting that is missing leaves what it feeds alone.
@@ -128,6 +131,7 @@ void InitDisplayMetrics() {
         ApplyDisplayPPIs(ppi, ppi, ppi, ppi, ppi);
     }
     LoadDisplaySettings();
+    InitQuickFont();
     RegisterGlyphCursors();
 }
 

@@ -6,14 +6,9 @@
 //
 // UI thread.
 #include <array>
-#include <cstdint>
 #include <span>
-#include <vector>
 
-#include "vcl/Types.h"
-
-class TControl;
-class TWinControl;
+#include "vcl/WinControls.h"
 
 struct TTouchContact {
     enum : uint32_t {
@@ -22,11 +17,11 @@ struct TTouchContact {
         Up = 4,
         InRange = 8,
         Marked = 1u << 29,     // the control got its first contact with this down
-        Delivered = 1u << 30,  // the control has seen it in an earlier batch
-        Unchanged = 1u << 31   // since then
+        Delivered = 1u << 30,  // in an earlier batch
+        Unchanged = 1u << 31   // since that one
     };
 
-    TControl* Control = nullptr;
+    TWeakRef<TControl> Control;
     float StartX = 0, StartY = 0;  // where it went down
     uint32_t StartTime = 0, MarkTime = 0;
     uint32_t ID = 0;
@@ -44,28 +39,26 @@ struct TTouchContact {
     bool GetDelta(float& dx, float& dy) const;
 };
 
-// One finger's state as Windows reports it, in hundredths of physical pixels of the screen.
-struct TTouchInput {
-    int32_t X, Y;
-    uint32_t ID, Flags, Mask, Time;
-    uint32_t ContactX, ContactY;
-};
-
 class TTouchEngine {
 public:
-    void HandleTouch(TWinControl& control, uintptr_t wParam, intptr_t lParam);  // a WM_TOUCH message
-    void HandleInputs(TWinControl& control, std::span<const TTouchInput> inputs);
+    void HandleTouch(TWinControl& control, WPARAM wParam, LPARAM lParam);  // a WM_TOUCH message
+    void HandleInputs(TWinControl& control, std::span<const TOUCHINPUT> inputs);
 
-    // For DoTouch: the contacts of the control that is being called. What it changes in them is kept.
+    // For DoTouch: the contacts of the control that is being called. What it stores in them is kept.
     int BatchCount() const { return int(Batch.size()); }
     TTouchContact& GetContact(int index) { return Batch[size_t(index)]; }
 
     int IndexOfControl(const TControl* control) const;  // of its first contact, or -1
-    TControl* FindTouchControl(TPoint screenPoint) const;
+    static TControl* FindTouchControl(TPoint screenPoint);
     void ClearTarget();
 
 private:
-    TWinControl* Target = nullptr;
+    void HandleInput(TWinControl& control, const TOUCHINPUT& input);
+    TTouchContact* FindContact(uint32_t id);
+    TTouchContact& AddContact(TControl* control, uint32_t id);
+    void Deliver();
+
+    TWeakRef<TWinControl> Target;         // whose messages come in
     std::vector<TTouchContact> Contacts;  // those of one control lie side by side
     std::span<TTouchContact> Batch;
 };

@@ -1,5 +1,6 @@
 #include "ui/Units.h"
 
+#include "graphics/QuickDispMetrics.h"
 #include "ui/AnimClock.h"
 #include "ui/EndlessDrag.h"
 #include "ui/InterfaceSettings.h"
@@ -7,8 +8,12 @@
 
 TUnitTable UiUnits() {
     static constexpr TUnit units[] = {
-        {StartInterfaceSettings, nullptr}, {StartAnimClock, ReleaseAnimClock},  {nullptr, StopQuickTimers},
-        {nullptr, StopRepeatTimerUnit},    {nullptr, [] { EndEndlessDrag(); }},
+        {StartInterfaceSettings, nullptr},
+        {InitDisplayMetrics, DoneDisplayMetrics},  // reads what the former keeps
+        {StartAnimClock, ReleaseAnimClock},
+        {nullptr, StopQuickTimers},
+        {nullptr, StopRepeatTimerUnit},
+        {nullptr, [] { EndEndlessDrag(); }},
     };
     return units;
 }
