@@ -278,7 +278,7 @@ void TWinControl::PlaceAnchored(TControl* control) {
     const TRect& base = control->FAnchorBase;
     const TPoint before = control->FAnchorParentSize;
     const TRect client = GetClientRect();
-    if (before == TPoint{client.Width(), client.Height()} || before == TPoint{}) return;
+    if (before == TPoint{}) return;
     int left = control->Left(), top = control->Top(), width = control->Width(), height = control->Height();
     const TAnchors anchors = control->FAnchors;
     Anchor(anchors.Has(akLeft), anchors.Has(akRight), base.Left, base.Width(), before.X, client.Width(), left, width);

@@ -1,0 +1,32 @@
+#pragma once
+// Drives windows as a person does: the mouse and the keyboard through Windows' own input queue, and pictures of the
+// screen to look at. Coordinates are those of the screen.
+//
+// A folder's window tests need a display: write set(needs_display ON) in its area.cmake. By hand:
+//     cmake/wine-window build/win/bin/test_vcl.exe --gtest_filter='Form*'
+//
+// In CoreUnits lies what forms need, and the test programs start it.
+#include <string>
+
+#include "vcl/Types.h"
+
+enum class TButton { Left, Right, Middle };
+
+void Pump(int milliseconds = 30);  // handles messages for that long; each function below ends with it
+
+void MoveMouse(int x, int y);
+void PressMouse(TButton button = TButton::Left);
+void ReleaseMouse(TButton button = TButton::Left);
+void ClickAt(int x, int y, TButton button = TButton::Left);
+void DoubleClickAt(int x, int y);
+void DragMouse(TPoint from, TPoint to, int steps = 8);
+void TurnWheel(int notches, bool horizontal = false);  // positive: away from the user
+
+void PressKey(int virtualKey);
+void ReleaseKey(int virtualKey);
+void TypeKey(int virtualKey, int modifier = 0);  // modifier: VK_CONTROL ...
+void TypeText(const std::wstring& text);
+
+// The rectangle of the screen, or all of it, as a PNG file: a path as Windows sees it.
+void SaveScreenshot(const std::wstring& file, TRect area = {});
+TColor ScreenPixel(int x, int y);

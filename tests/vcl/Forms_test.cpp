@@ -1,0 +1,198 @@
+// Forms and controls under a real mouse and keyboard.
+#include "vcl/Forms.h"
+
+#include <gtest/gtest.h>
+
+#include "support/RealInput.h"
+#include "vcl/Building.h"
+#include "vcl/ExtCtrls.h"
+
+namespace {
+// A patch of colour that writes down what happens to it.
+class TPatch : public TGraphicControl {
+public:
+    String Log;
+    void Paint() override {
+        Canvas().Brush().SetColor(Color());
+        Canvas().FillRect(GetClientRect());
+    }
+    void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override {
+        Log += L"d" + IntToStr(x) + L"," + IntToStr(y) + L" ";
+        TGraphicControl::MouseDown(button, shift, x, y);
+    }
+    void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override {
+        Log += L"u ";
+        TGraphicControl::MouseUp(button, shift, x, y);
+    }
+    void Click() override {
+        Log += L"c ";
+        TGraphicControl::Click();
+    }
+    void CaptureLost() override { Log += L"lost "; }
+    void Dispatch(TMessage& message) override {
+        if (message.Msg == CM_MOUSEENTER) Log += L"> ";
+        if (message.Msg == CM_MOUSELEAVE) Log += L"< ";
+        TGraphicControl::Dispatch(message);
+    }
+};
+
+class TField : public TCustomControl {
+public:
+    String Text, Log;
+    void Init() override {
+        TCustomControl::Init();
+        SetTabStop(true);
+        OnEnter = Bind<&TField::Entered>(this);
+        OnExit = Bind<&TField::Left>(this);
+    }
+    void Entered(TObject*) { Log += L"in "; }
+    void Left(TObject*) { Log += L"out "; }
+    void KeyPress(wchar_t& key) override { Text += key; }
+    void Paint() override {
+        Canvas().Brush().SetColor(Color());
+        Canvas().FillRect(GetClientRect());
+    }
+    void MouseDown(TMouseButton, TShiftState, int, int) override { SetFocus(); }
+    bool DoMouseWheel(TShiftState, int delta, TPoint) override {
+        Log += L"wheel" + IntToStr(delta) + L" ";
+        return true;
+    }
+};
+
+class TTestForm : public TForm {
+public:
+    TPatch *Patch = nullptr, *Covered = nullptr;
+    TField *First = nullptr, *Second = nullptr;
+    void Build() override {
+        SetBorderStyle(TFormBorderStyle::None);
+        SetBounds(100, 100, 300, 200);
+        SetColor(0x604020);
+        Covered = Make<TPatch>(this, L"Covered", {10, 10, 100, 50});
+        Covered->SetColor(clYellow);
+        Patch = Make<TPatch>(this, L"Patch", {10, 10, 100, 50});
+        Patch->SetColor(clRed);
+        First = Make<TField>(this, L"First", {10, 70, 100, 30});
+        First->SetColor(clWhite);
+        Second = Make<TField>(this, L"Second", {10, 110, 280, 80});
+        Second->SetColor(clLime);
+        Second->SetAnchors({akLeft, akTop, akRight, akBottom});
+    }
+};
+
+class Forms : public testing::Test {
+protected:
+    TOwned<TTestForm> Form{Create<TTestForm>(nullptr)};
+    void SetUp() override {
+        Form->Show();
+        Pump(200);
+    }
+};
+}  // namespace
+
+TEST_F(Forms, PaintTheirControlsInOrder) {
+    EXPECT_EQ(ScreenPixel(105, 105), 0x604020u);
+    EXPECT_EQ(ScreenPixel(150, 130), clRed);
+    EXPECT_EQ(ScreenPixel(150, 185), clWhite);
+    Form->Patch->Hide();
+    Pump();
+    EXPECT_EQ(ScreenPixel(150, 130), clYellow);
+}
+
+TEST_F(Forms, RouteTheMouseToTheTopmostControl) {
+    ClickAt(120, 120);
+    EXPECT_EQ(Form->Patch->Log, L"> d10,10 c u ");
+    EXPECT_EQ(Form->Covered->Log, L"");
+    Form->Patch->Log.clear();
+    PressMouse();
+    MoveMouse(350, 250);
+    ReleaseMouse();
+    EXPECT_EQ(Form->Patch->Log, L"d10,10 < u ") << "a release elsewhere is no click";
+}
+
+TEST_F(Forms, TellWhoLosesTheMouseInTheMiddleOfADrag) {
+    MoveMouse(120, 120);
+    PressMouse();
+    SetCapture(Form->Handle());  // the same window, but for somebody else
+    ReleaseCapture();
+    ReleaseMouse();
+    EXPECT_EQ(Form->Patch->Log, L"> d10,10 lost u ");
+}
+
+TEST_F(Forms, MoveTheFocusWithMouseAndTab) {
+    Form->SetFocus();
+    ClickAt(120, 190);
+    TypeText(L"ab");
+    TypeKey(VK_TAB);
+    TypeText(L"c");
+    EXPECT_EQ(Form->First->Text, L"ab");
+    EXPECT_EQ(Form->Second->Text, L"c");
+    EXPECT_EQ(Form->First->Log, L"in out ");
+    TurnWheel(-1);
+    EXPECT_EQ(Form->Second->Log, L"in wheel-120 ");
+}
+
+TEST_F(Forms, KeepDistancesToTheEdgesThatControlsAreAnchoredTo) {
+    Form->SetBounds(100, 100, 350, 220);
+    EXPECT_EQ(Form->Second->BoundsRect(), (TRect{10, 110, 340, 210}));
+    Form->SetBounds(100, 100, 300, 200);
+    Form->ScaleBy(3, 2);
+    EXPECT_EQ(Form->Second->BoundsRect(), (TRect{15, 165, 435, 285}));
+    EXPECT_EQ(Form->Width(), 450);
+}
+
+TEST_F(Forms, MayBeFreedByTheirOwnControls) {
+    TTestForm* form = Create<TTestForm>(nullptr);
+    form->SetLeft(500);
+    struct TFreer {
+        TForm* Form;
+        void Free(TObject*) { Form->Free(); }
+    } freer{form};
+    form->Patch->OnClick = Bind<&TFreer::Free>(&freer);
+    form->Show();
+    Pump(100);
+    const TWeakRef<TForm> alive(form);
+    ClickAt(520, 120);
+    EXPECT_FALSE(alive);
+}
+
+TEST_F(Forms, RunAsDialogs) {
+    const TOwned<TTestForm> dialog(Create<TTestForm>(nullptr));
+    dialog->SetLeft(500);
+    struct TCloser {
+        TForm *Dialog, *Below;
+        bool BelowEnabled = true;
+        void Click(TObject*) {
+            BelowEnabled = IsWindowEnabled(Below->Handle());
+            Dialog->ModalResult = mrOk;
+        }
+    } closer{dialog.get(), Form.get()};
+    dialog->Patch->OnClick = Bind<&TCloser::Click>(&closer);
+    // The click waits in the queue until the dialog is there.
+    struct TClicker {
+        void Tick(TObject* timer) {
+            static_cast<TTimer*>(timer)->SetEnabled(false);
+            ClickAt(520, 120);
+        }
+    } clicker;
+    const TOwned<TTimer> timer(Create<TTimer>(nullptr));
+    timer->SetInterval(300);
+    timer->SetOnTimer(Bind<&TClicker::Tick>(&clicker));
+    EXPECT_EQ(dialog->ShowModal(), mrOk);
+    EXPECT_FALSE(closer.BelowEnabled);
+    EXPECT_FALSE(dialog->Showing());
+    EXPECT_TRUE(IsWindowEnabled(Form->Handle()));
+    EXPECT_EQ(Application->ModalLevel(), 0);
+}
+
+TEST_F(Forms, ShowWhatTheirHandlersThrow) {
+    struct THandler {
+        String Text;
+        void Raise(TObject*) { throw Exception(L"no such sample"); }
+        void Show(TObject*, const String& text) { Text = text; }
+    } handler;
+    Application->OnException = Bind<&THandler::Show>(&handler);
+    Form->Patch->OnClick = Bind<&THandler::Raise>(&handler);
+    ClickAt(120, 120);
+    Application->OnException = {};
+    EXPECT_EQ(handler.Text, L"no such sample");
+}
