@@ -104,7 +104,7 @@ void PaintText(TGlyphSet& glyphs, const TTextLayout& layout, const TQFRenderPara
             for (size_t i = line.Begin; i < line.End; ++i) {
                 const TTextCell& cell = layout.Cells[i];
                 if (!cell.Glyph || (!cell.Glyph->HasInk() && !cell.Underlined)) continue;
-                if (cell.X > text.Width + reach || cell.X < -reach) continue;
+                if (!(cell.X >= -reach && cell.X <= text.Width + reach)) continue;  // nor when it is no number
                 const uint32_t own = cell.Color && cell.Color < 16 && !halo ? Palette[cell.Color] : text.Color;
                 const bool shadow = under && filter <= QFF_StrongShadow;
                 const TPaint paint(shadow ? 0 : own, (text.Alpha * cell.Opacity + 127) / 255, plain || under);

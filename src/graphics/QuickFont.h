@@ -17,7 +17,7 @@ class TFont;
 class TQuickFont : public TObject {
 public:
     TQuickFont();  // Arial, 16 pixels high
-    explicit TQuickFont(const TQuickFont& source);
+    TQuickFont(const TQuickFont& source);
     TQuickFont& operator=(const TQuickFont&) = delete;
     ~TQuickFont() override;
     static std::unique_ptr<TQuickFont> CreateEmpty();  // follows its owner's font: see SyncWithFont
