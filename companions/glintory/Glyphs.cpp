@@ -187,7 +187,7 @@ void TGlyphSet::Draw(TGlyph& glyph, int phase) {
     TGlyphImage& under = picture.Under;
     switch (Look.Filter) {
         case QFF_Smoother:
-            SoftenRows(image, 2);
+            SoftenRows(image, 1);
             break;
         case QFF_Blur:
             Blur(image);

@@ -113,8 +113,8 @@ void PaintText(TGlyphSet& glyphs, const TTextLayout& layout, const TQFRenderPara
                 const auto& picture = glyphs.Picture(*cell.Glyph, phase);
                 target.Draw(under ? picture.Under : picture.Image, x, line.Baseline, paint);
                 if (cell.Underlined && !under)
-                    target.Fill(cell.X, cell.X + cell.Glyph->Advance, line.Baseline + 1, line.Baseline + 1 + thickness,
-                                paint);
+                    target.Fill(cell.X, cell.X + cell.Glyph->Advance, line.Baseline + thickness,
+                                line.Baseline + 2 * thickness, paint);
             }
         }
     };
