@@ -76,6 +76,7 @@ TEST_F(TextsInBitmaps, FollowTheDrawingOriginAndTheFontsColour) {
     Bitmap.MoveOrigin(50, 10);
     TRect rect{0, 0, 100, 40};
     Bitmap.DrawText(Font, L"IIII", rect, 0, TPixel(0xFFFFFFFF), 256);
+    Bitmap.MoveOrigin(-50, -10);
     const TRect ink = Inked(Bitmap);
     EXPECT_GE(ink.Left, 50);
     EXPECT_LE(ink.Left, 53);
