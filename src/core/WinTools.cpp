@@ -1,7 +1,5 @@
 #include "core/WinTools.h"
 
-#include <windows.h>
-
 #include <objidl.h>
 
 #include <algorithm>
@@ -9,6 +7,7 @@
 #include <vector>
 
 #include "core/VistaUtil.h"
+#include "vcl/Forms.h"
 
 // ---- Messages to the user
 
@@ -50,19 +49,24 @@ int ShowMessageWindow(const String& body, const String& caption, unsigned flags)
 
 static int WaitCount = 0;
 static HCURSOR SavedCursor;
+void (*ShowWaitLook)() = [] { SetCursor(LoadCursorW(nullptr, IDC_WAIT)); };
+void (*HideWaitLook)() = [] {};
 
 void BeginWaitCursor() {
     if (WaitCount == 0) {
         CURSORINFO info = {};
         info.cbSize = sizeof info;
         if (GetCursorInfo(&info) && info.flags != CURSOR_SHOWING && info.flags != 2 /* touch or pen hides it */) return;
-        SavedCursor = SetCursor(LoadCursorW(nullptr, IDC_WAIT));
+        SavedCursor = GetCursor();
+        ShowWaitLook();
     }
     ++WaitCount;
 }
 
 void EndWaitCursor() {
-    if (WaitCount > 0 && --WaitCount == 0) SetCursor(SavedCursor);
+    if (WaitCount == 0 || --WaitCount > 0) return;
+    HideWaitLook();
+    SetCursor(SavedCursor);
 }
 
 // ---- Mouse, keyboard and pending messages
@@ -83,6 +87,36 @@ bool IsBeyondDragThreshold(int x, int y, int threshold) {
         height = GetSystemMetrics(SM_CYDRAG);
     }
     return std::abs(int64_t(x) - DragStartPoint.x) > width || std::abs(int64_t(y) - DragStartPoint.y) > height;
+}
+
+bool IsDragStarted(TControl* control, int x, int y, int threshold) {
+    return GetCaptureControl() == control && IsBeyondDragThreshold(x, y, threshold);
+}
+
+static LPARAM PackPoint(TPoint p) {
+    return MAKELPARAM(p.X, p.Y);
+}
+
+void HandOverMouseButton(TControl* source, TControl* target, TMouseButton button, TShiftState shift, int x, int y) {
+    struct TButton {
+        UINT Down, Up;
+        WPARAM Keys;
+    };
+    constexpr TButton buttons[] = {{WM_LBUTTONDOWN, WM_LBUTTONUP, MK_LBUTTON},
+                                   {WM_RBUTTONDOWN, WM_RBUTTONUP, MK_RBUTTON},
+                                   {WM_MBUTTONDOWN, WM_MBUTTONUP, MK_MBUTTON},
+                                   {WM_XBUTTONDOWN, WM_XBUTTONUP, MAKEWPARAM(0, XBUTTON1)},
+                                   {WM_XBUTTONDOWN, WM_XBUTTONUP, MAKEWPARAM(0, XBUTTON2)}};
+    const TButton& b = buttons[button];
+    const WPARAM keys = b.Keys | (shift.Has(ssShift) ? MK_SHIFT : 0) | (shift.Has(ssCtrl) ? MK_CONTROL : 0);
+    const TPoint screen = source->ClientToScreen({x, y});
+    const TWeakRef to(target);
+    source->Perform(b.Up, keys, PackPoint({x, y}));
+    if (to) to->Perform(b.Down, keys, PackPoint(to->ScreenToClient(screen)));
+}
+
+void SendMouseMoveAtCursor(TControl* control) {
+    control->Perform(WM_MOUSEMOVE, 0, PackPoint(control->ScreenToClient(Mouse->CursorPos())));
 }
 
 bool IsKeyDown(int virtualKey) {
@@ -112,6 +146,30 @@ void NudgeCursor() {
     POINT point;
     if (api.GetPhysicalCursorPos ? api.GetPhysicalCursorPos(&point) : GetCursorPos(&point))
         api.SetPhysicalCursorPos ? api.SetPhysicalCursorPos(point.x, point.y) : SetCursorPos(point.x, point.y);
+}
+
+// ---- Redraw locks
+
+void DisableRedraw(TWinControl* control) {
+    if (control->Visible() && control->HandleAllocated()) SendMessageW(control->Handle(), WM_SETREDRAW, FALSE, 0);
+}
+
+void EnableRedraw(TWinControl* control, unsigned flags) {
+    if (!control->Visible() || !control->HandleAllocated()) return;
+    SendMessageW(control->Handle(), WM_SETREDRAW, TRUE, 0);
+    RedrawWindow(control->Handle(), nullptr, nullptr, flags);
+}
+
+void BeginRedrawLock(TWinControl* control) {
+    if (control->Tag++ == 0) DisableRedraw(control);
+}
+
+void EndRedrawLock(TWinControl* control) {
+    if (--control->Tag == 0) EnableRedraw(control, RDW_INVALIDATE | RDW_ERASE | RDW_ALLCHILDREN | RDW_FRAME);
+}
+
+TForm* FindParentForm(TControl* control) {
+    return control ? GetParentForm(control, false) : nullptr;
 }
 
 // ---- Settings of the system, and texts

@@ -3,9 +3,9 @@
 // the host's streams. UI thread only.
 #include <functional>
 
-#include "vcl/Classes.h"
+#include "vcl/Controls.h"
 
-struct HWND__;  // Windows' own name behind HWND
+class TForm;
 struct IStream;
 
 // ---- Messages to the user
@@ -24,6 +24,10 @@ int ShowMessageWindow(const String& body, const String& caption, unsigned flags)
 void BeginWaitCursor();
 void EndWaitCursor();
 
+// What the cursor shows meanwhile: the system's own, until the user interface puts its look here.
+extern void (*ShowWaitLook)();
+extern void (*HideWaitLook)();
+
 class TWaitCursor {  // shows it for a scope
 public:
     TWaitCursor() { BeginWaitCursor(); }
@@ -37,6 +41,10 @@ constexpr int NoDragStart = INT32_MAX;  // an X that stands for "no button went 
 void SetDragStartPoint(int x, int y);
 // Threshold: pixels on both axes; -1 means 8 and any other negative value the system's setting.
 bool IsBeyondDragThreshold(int x, int y, int threshold);
+bool IsDragStarted(TControl* control, int x, int y, int threshold);  // the same, while the control holds the mouse
+// Ends a press on one control and begins it on another, at the same place of the screen. Without a target it just ends.
+void HandOverMouseButton(TControl* source, TControl* target, TMouseButton button, TShiftState shift, int x, int y);
+void SendMouseMoveAtCursor(TControl* control);  // so that it sees what is below the mouse now
 
 bool IsKeyDown(int virtualKey);
 constexpr bool IsStateByteDown(uint8_t state) {
@@ -45,11 +53,20 @@ constexpr bool IsStateByteDown(uint8_t state) {
 
 // Remove the first pending message of the range, so that the click that closed a menu doesn't reach what lies below.
 // Without a window: of any window of the thread.
-void DropPendingMessage(unsigned first, unsigned last, HWND__* window);
-void DropPendingMouseMessage(HWND__* window);
-void DropPendingMouseMove(HWND__* window);
+void DropPendingMessage(unsigned first, unsigned last, HWND window);
+void DropPendingMouseMessage(HWND window);
+void DropPendingMouseMove(HWND window);
 void PumpPaintMessages(int count);  // lets windows paint while the thread is busy
 void NudgeCursor();                 // makes the window below the cursor notice it
+
+// ---- Redraw locks: many changes become visible at once. The flags are those of RedrawWindow. The counted pair keeps
+// its count in the control's Tag.
+void DisableRedraw(TWinControl* control);
+void EnableRedraw(TWinControl* control, unsigned flags);
+void BeginRedrawLock(TWinControl* control);
+void EndRedrawLock(TWinControl* control);
+
+TForm* FindParentForm(TControl* control);  // itself or the nearest one around it; null when there is none
 
 // ---- Settings of the system, and texts
 bool GetMinimizeAnimation();

@@ -1,8 +1,11 @@
 #include "ui/InterfaceSettings.h"
 
 #include "core/QuickRegistry.h"
+#include "core/WinTools.h"
 #include "graphics/InterfacePreferences.h"
+#include "graphics/QuickCursors.h"
 #include "ui/AnimClock.h"
+#include "vcl/Application.h"
 
 bool GlobalHighVisibility = false;
 int FancyAnimationLevel = 2;
@@ -44,7 +47,14 @@ public:
 } preferences;
 }  // namespace
 
+// The wait cursor is one of our own glyph cursors.
+constexpr int crWaitGlyph = 213;
+static void ShowWaitGlyph() {
+    SetCursor(Screen->Cursors(crWaitGlyph));
+}
+
 void StartInterfaceSettings() {
+    ShowWaitLook = ShowWaitGlyph;
     InterfacePreferences = &preferences;
     LoadHighVisibility();
 }

@@ -92,7 +92,7 @@ public:
     void SetZOrder(bool topMost) override;
     void RequestAlign() override;
     void InvalidateControl(bool isVisible, bool isOpaque) override;
-    void CaptureLost() { EndLostDrag(); }
+    void CaptureLost() override { EndLostDrag(); }
     void ChangeScale(int m, int d) override;
     void Loaded() override;
     void Shutdown() override;
@@ -127,9 +127,8 @@ public:
     void ConstrainedResize(int&, int&, int&, int&) override {}
     void AlignControls(TControl* control, TRect& rect) override;
     TRect GetControlExtents() override { return GetChildrenBounds(true); }
-    void CreateParams(TCreateParams& params) override;
     void CreateWnd() override;
-    void CaptureLost() { EndLostDrag(); }
+    void CaptureLost() override { EndLostDrag(); }
     void ChangeScale(int m, int d) override;
     void Loaded() override;
     void Shutdown() override;

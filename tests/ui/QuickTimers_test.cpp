@@ -1,0 +1,108 @@
+#include "ui/QuickTimers.h"
+
+#include <gtest/gtest.h>
+
+#include "ui/RepeatTimer.h"
+#include "vcl/Application.h"
+
+namespace {
+
+void RunFor(int milliseconds) {
+    for (const DWORD start = GetTickCount(); int(GetTickCount() - start) < milliseconds; Sleep(1))
+        Application->ProcessMessages();
+}
+
+// Counts ticks, and the earlier ones that they stand for.
+class TCounter {
+public:
+    int Ticks = 0, Merged = 0;
+    int SleepFor = 0;
+    TQuickTimer* FreeInTick = nullptr;
+
+    void Tick(TObject* sender) {
+        ++Ticks;
+        Merged += static_cast<TQuickBaseTimer*>(sender)->TickCount();
+        if (SleepFor) Sleep(DWORD(SleepFor));
+        if (FreeInTick) FreeInTick->Free();
+        FreeInTick = nullptr;
+    }
+};
+
+TOwned<TQuickTimer> MakeTimer(TCounter& counter, int interval) {
+    TOwned<TQuickTimer> timer(Create<TQuickTimer>(nullptr));
+    timer->OnTimer = Bind<&TCounter::Tick>(&counter);
+    timer->SetInterval(interval);
+    return timer;
+}
+
+}  // namespace
+
+TEST(QuickTimers, SlowHandlersGetOneTickThatTellsWhatItStandsFor) {
+    TCounter counter;
+    counter.SleepFor = 65;
+    const auto timer = MakeTimer(counter, 20);
+    timer->NoOverflow = true;
+    timer->SetEnabled(true);
+    RunFor(700);
+    timer->SetEnabled(false);
+    EXPECT_GE(counter.Ticks, 5);
+    EXPECT_LE(counter.Ticks, 11);                        // never queued up behind each other
+    EXPECT_NEAR(counter.Ticks + counter.Merged, 35, 8);  // and none forgotten
+    const int ticks = counter.Ticks;
+    RunFor(60);
+    EXPECT_EQ(counter.Ticks, ticks);
+}
+
+TEST(QuickTimers, StoppingOneLeavesTheOthersTicks) {
+    TCounter stopped, running;
+    const auto a = MakeTimer(stopped, 10), b = MakeTimer(running, 10);
+    a->SetEnabled(true);
+    b->SetEnabled(true);
+    Sleep(105);  // both have ticks waiting
+    a->SetEnabled(false);
+    a->SetEnabled(true);  // what waits is from before
+    a->SetEnabled(false);
+    Application->ProcessMessages();
+    EXPECT_EQ(stopped.Ticks, 0);
+    EXPECT_GE(running.Ticks, 7);
+}
+
+TEST(QuickTimers, AHandlerMayFreeItsTimer) {
+    TCounter counter;
+    auto timer = MakeTimer(counter, 5);
+    timer->NoOverflow = true;
+    counter.FreeInTick = timer.release();
+    counter.FreeInTick->SetEnabled(true);
+    RunFor(60);
+    EXPECT_EQ(counter.Ticks, 1);
+}
+
+// A tick that is handled while its sender still notes it down must not stop the timer for good.
+TEST(QuickTimers, FastTicksNeverStall) {
+    TCounter counters[8];
+    std::vector<TOwned<TQuickTimer>> timers;
+    for (TCounter& counter : counters) {
+        timers.push_back(MakeTimer(counter, 1));
+        timers.back()->NoOverflow = true;
+        timers.back()->SetEnabled(true);
+    }
+    for (int round = 0; round < 10; round++) {
+        for (TCounter& counter : counters) counter.Ticks = 0;
+        for (const DWORD start = GetTickCount(); GetTickCount() - start < 100;) Application->ProcessMessages();
+        for (const TCounter& counter : counters) ASSERT_GT(counter.Ticks, 10);
+    }
+}
+
+TEST(RepeatTimer, BelongsToTheLastOneThatStartedIt) {
+    TCounter first, second;
+    StartRepeatTimer(10, Bind<&TCounter::Tick>(&first));
+    StartRepeatTimer(10, Bind<&TCounter::Tick>(&second));
+    RunFor(80);
+    EXPECT_EQ(first.Ticks, 0);
+    EXPECT_GT(second.Ticks, 2);
+    EXPECT_FALSE(StopRepeatTimerOf(&first));
+    EXPECT_FALSE(StopRepeatTimerFor(Bind<&TCounter::Tick>(&first)));
+    EXPECT_TRUE(StopRepeatTimerOf(&second));
+    EXPECT_FALSE(StopRepeatTimerOf(&second));
+    StopRepeatTimerUnit();
+}
