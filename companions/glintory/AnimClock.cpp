@@ -9,59 +9,14 @@
 #include <system_error>
 #include <thread>
 
+#include "glintory/AnimCallbacks.h"
+
 namespace {
 constexpr UINT TickMessage = WM_APP + 1;
 constexpr DWORD HighResolution = 2;  // a timer flag that older systems refuse
 
 // A tick that lasts longer has probably opened a menu with a message loop of its own, in which animations go on.
 constexpr ULONGLONG NestedLoopTime = 100;
-
-// The callbacks of the user-interface thread. They may change the list while it runs them.
-class TTickList {
-public:
-    int32_t Add(const TAnimTickMethod& callback) {
-        if (std::find(Callbacks.begin(), Callbacks.end(), callback) != Callbacks.end()) return arWasThere;
-        Callbacks.push_back(callback);
-        return arAdded;
-    }
-
-    template <class Condition>
-    bool Remove(Condition condition) {
-        bool found = false;
-        for (TAnimTickMethod& callback : Callbacks)
-            if (callback && condition(callback)) {
-                callback = {};
-                found = true;
-            }
-        if (!Running) DropEmpty();
-        return found;
-    }
-
-    void Run() {
-        Running++;
-        const size_t count = Callbacks.size();  // those that are added now wait for the next frame
-        for (size_t i = 0; i < count; i++)
-            if (const TAnimTickMethod callback = Callbacks[i]) {
-                try {
-                    callback();
-                } catch (...) {  // must not reach the host's message loop
-                }
-            }
-        if (!--Running) DropEmpty();
-    }
-
-    bool IsEmpty() const {
-        return std::none_of(Callbacks.begin(), Callbacks.end(), [](const auto& callback) { return bool(callback); });
-    }
-
-private:
-    void DropEmpty() {
-        std::erase_if(Callbacks, [](const auto& callback) { return !callback; });
-    }
-
-    std::vector<TAnimTickMethod> Callbacks;
-    int Running = 0;
-};
 
 class TAnimClock final : public ISharedAnimClock {
 public:
@@ -102,7 +57,7 @@ private:
     // Of the user-interface thread.
     HWND Window = nullptr;
     DWORD WindowThread = 0;
-    TTickList Ticks;
+    TAnimCallbacks Ticks;
     int32_t Elapsed = 1;
 
     // Of both. One message at a time is on its way.
@@ -191,7 +146,12 @@ void TAnimClock::Tick() {
     RunningSince = GetTickCount64();
     Delivery = TDelivery::Running;
     Elapsed = std::max(1, Frames.exchange(0));
-    Ticks.Run();
+    Ticks.Run([](const TAnimTickMethod& callback) {
+        try {
+            callback();
+        } catch (...) {  // must not reach the host's message loop
+        }
+    });
     auto running = TDelivery::Running;
     Delivery.compare_exchange_strong(running, TDelivery::Free);
     Release();

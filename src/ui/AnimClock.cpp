@@ -4,7 +4,9 @@
 #include <cstdlib>
 
 #include "core/SharedLibrary.h"
+#include "glintory/AnimCallbacks.h"
 #include "graphics/QuickAnimTimers.h"
+#include "vcl/Application.h"
 
 ISharedAnimClock* AnimClock = nullptr;
 int AnimFramePeriod = 16;
@@ -22,28 +24,53 @@ void AcquireAnimClock() {
     if (AnimClock) AnimClock->SetFramePeriod(AnimFramePeriod);
 }
 
-void ReleaseAnimClock() {
-    if (AnimClock) AnimClock->Release();
-    AnimClock = nullptr;
-    if (ClockLibrary) FreeLibrary(ClockLibrary);
-    ClockLibrary = nullptr;
-}
+// The clock gets a single callback, which runs ours: components that they free keep their memory until then.
+static TAnimCallbacks Callbacks;
+
+static struct TTicker {
+    void Tick() {
+        const TCallScope scope;
+        Callbacks.Run([](const TAnimTickMethod& callback) {
+            try {
+                callback();
+            } catch (...) {
+                AnimClockUnregister(callback);  // else it would fail again at every frame
+                Application->HandleException(nullptr);
+            }
+        });
+    }
+    TAnimTickMethod Callback() { return TAnimTickMethod::Bind<&TTicker::Tick>(this); }
+} Ticker;
 
 bool AnimClockRegister(const TAnimTickMethod& callback, bool callNow) {
     const TAnimTickMethod tick = callback;  // may lie in an object that the tick frees
     AcquireAnimClock();
-    if (!AnimClock) return false;
-    const int result = AnimClock->Register(tick);
-    if (callNow && result != arWasThere) tick();
-    return result != arFailed;
+    if (!AnimClock || !tick || !AnimClock->Register(Ticker.Callback())) return false;
+    if (Callbacks.Add(tick) == arAdded && callNow) tick();
+    return true;
+}
+
+template <class Condition>
+static bool RemoveCallbacks(Condition condition) {
+    const bool found = Callbacks.Remove(condition);
+    if (AnimClock && Callbacks.IsEmpty()) AnimClock->Unregister(Ticker.Callback());
+    return found;
 }
 
 bool AnimClockUnregister(const TAnimTickMethod& callback) {
-    return AnimClock && AnimClock->Unregister(callback);
+    return RemoveCallbacks([&](const TAnimTickMethod& other) { return other == callback; });
 }
 
 bool AnimClockUnregisterObject(void* object) {
-    return AnimClock && AnimClock->UnregisterObject(object);
+    return RemoveCallbacks([=](const TAnimTickMethod& other) { return other.Object() == object; });
+}
+
+void ReleaseAnimClock() {
+    Callbacks.Remove([](const TAnimTickMethod&) { return true; });
+    if (AnimClock) AnimClock->Release();
+    AnimClock = nullptr;
+    if (ClockLibrary) FreeLibrary(ClockLibrary);
+    ClockLibrary = nullptr;
 }
 
 // A step is covered to within 1 % after 1.07 milliseconds per unit of the factor.
