@@ -172,8 +172,7 @@ void TModalScope::Finish() {
 int TApplication::MessageBox(const String& text, const String& caption, unsigned flags) {
     const HWND active = GetActiveWindow();
     const HWND owner = active ? active : MainFormHandle();
-    const TModalScope modal(nullptr);
-    // The owner is disabled like the others; the box enables what it disabled itself.
+    const TModalScope modal(owner);  // which the box itself disables
     return MessageBoxW(owner, text.c_str(), caption.c_str(), flags);
 }
 

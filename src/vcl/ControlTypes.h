@@ -17,14 +17,11 @@ enum TControlStyleElement {
     csAcceptsControls,
     csCaptureMouse,       // holds the mouse while a button is down
     csClickEvents,        // a release over the control is a click
-    csFramed,             //
     csSetCaption,         // without a caption it shows its name
     csOpaque,             // covers its parent wholly
     csDoubleClicks,       // the second press comes as a double click
     csNoStdEvents,        // takes no mouse and key events
-    csReflector,          //
     csNoDesignVisible,    //
-    csMenuEvents,         //
     csDesignInteractive,  //
     csTouch,              // handles touch itself: mouse messages that stand for touch are not for it
     csQuickTransparent,   // set instead of csOpaque on controls that let their parent shine through
@@ -34,7 +31,6 @@ using TControlStyle = TSet<TControlStyleElement>;
 enum TControlStateElement {
     csLButtonDown,
     csClicked,
-    csPalette,
     csAlignmentNeeded,
     csFocusing,
     csCreating,

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "vcl/Building.h"
-#include "vcl/Menus.h"
 
 TForm* GetParentForm(TControl* control, bool topForm) {
     while (control && control->Parent() && (topForm || !dynamic_cast<TForm*>(control))) control = control->Parent();
@@ -94,10 +93,14 @@ void TForm::CreateParams(TCreateParams& params) {
         frame |= icon(biSystemMenu, WS_SYSMENU) | icon(biMinimize, WS_MINIMIZEBOX) | icon(biMaximize, WS_MAXIMIZEBOX);
     params.Style = (params.Style & ~(WS_CHILD | WS_TABSTOP)) | WS_POPUP | frame;
     if (FFormStyle == fsStayOnTop) params.ExStyle |= WS_EX_TOPMOST;
-    // A dialog lies above the form that was active, everything above the main window.
+    params.WndParent = OwnerWindow();
+}
+
+// A dialog lies above the form that was active, everything else above the main window.
+HWND TForm::OwnerWindow() {
     TForm* active = FModal ? Screen->ActiveForm() : nullptr;
-    params.WndParent = Application->MainForm == this ? nullptr : Application->MainFormHandle();
-    if (active && active != this && active->Showing()) params.WndParent = GetAncestor(active->Handle(), GA_ROOT);
+    if (active && active != this && active->Showing()) return GetAncestor(active->Handle(), GA_ROOT);
+    return Application->MainForm == this ? nullptr : Application->MainFormHandle();
 }
 
 void TForm::CreateWnd() {
@@ -214,13 +217,16 @@ int TForm::ShowModal() {
     if (const HWND capture = GetCapture()) SendMessageW(capture, WM_CANCELMODE, 0, 0);
     ReleaseCapture();
     FModal = true;
-    // The owner of the window depends on which form is active now.
-    DestroyHandle();
+    if (HandleAllocated()) SetWindowLongPtrW(WindowHandle(), GWLP_HWNDPARENT, LONG_PTR(OwnerWindow()));
     ModalResult = mrNone;
     int result = mrNone;
     {
         TModalScope modal(nullptr);
         const auto leave = [&] {
+            if (self && Screen->FFocusedForm == this) {
+                Screen->FFocusedForm = nullptr;
+                Perform(CM_DEACTIVATE);
+            }
             modal.Finish();
             if (self) {
                 Hide();
@@ -360,8 +366,6 @@ void TForm::MouseWheelHandler(TMessage& message) {
 bool TForm::IsShortCut(TMessage& key) {
     bool handled = false;
     if (OnShortCut) OnShortCut(key, handled);
-    for (size_t i = 0; !handled && i < Components().size(); ++i)
-        if (auto* menu = dynamic_cast<TMenu*>(Components()[i])) handled = menu->IsShortCut(key);
     return handled;
 }
 
@@ -392,7 +396,7 @@ void TForm::Dispatch(TMessage& message) {
             Close();
             return;
         case WM_ACTIVATE:
-            if (!Parent()) SetActive(LOWORD(message.WParam) != WA_INACTIVE);
+            if (!Parent() && !HIWORD(message.WParam)) SetActive(LOWORD(message.WParam) != WA_INACTIVE);
             message.Result = 0;
             return;
         case WM_SIZE:

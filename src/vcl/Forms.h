@@ -88,7 +88,7 @@ public:
     virtual void DoShow();
     virtual void DoHide();
     virtual void DoClose(TCloseAction& action);
-    virtual bool IsShortCut(TMessage& key);  // the popup menus of the form and its frames
+    virtual bool IsShortCut(TMessage& key);
 
 protected:
     bool FActive = false;
@@ -98,6 +98,7 @@ private:
     void PlaceInitially();
     void SetActive(bool active);
     void SetWindowFocus();
+    HWND OwnerWindow();
 
     TWeakRef<TWinControl> FActiveControl, FFocusedControl;
     TGlassFrame FGlassFrame;

@@ -35,13 +35,14 @@ public:
 };
 }  // namespace
 
+static TWeakRef<TCommandWindow> commandWindow;
+
 HWND MenuCommandWindow() {
-    static TWeakRef<TCommandWindow> window;
-    if (!window) {
-        window = Create<TCommandWindow>(Application);
-        window->SetParentWindow(HWND_MESSAGE);
+    if (!commandWindow) {
+        commandWindow = Create<TCommandWindow>(Application);
+        commandWindow->SetParentWindow(HWND_MESSAGE);
     }
-    return window->Handle();
+    return commandWindow->Handle();
 }
 
 // ---- Items

@@ -57,15 +57,9 @@ enum : UINT {
     CM_DESIGNHITTEST,      //
     CM_RELEASE,            // frees a form, once nothing of it runs any more
     CM_RECREATEWND,        //
-    CM_INVALIDATE,         //
-    CM_UIACTIVATE,         //
-    CM_BORDERCHANGED,      //
-    CM_SYSCOLORCHANGE,     //
     CM_CHILDKEY,           // W key, L the control: its parents may take a key first
     CM_WANTSPECIALKEY,     // W key; answer 1 to get it instead of the dialog
     CM_GESTURE,            // L a TGestureEventInfo*
-    CM_CANCELMODE,         // L the control that somebody clicked: drop lists and drags end
-    CM_ACTIONUPDATE,       //
 };
 
 // A key, command or similar that Windows sent to a parent comes back to the control as CN_BASE + message.

@@ -182,6 +182,8 @@ LRESULT CALLBACK TWinControl::MainWndProc(HWND window, UINT message, WPARAM wPar
         SetWindowLongPtrW(window, GWLP_USERDATA, 0);
         control->FHandle = nullptr;
         control->FShowing = false;
+        // Somebody else destroyed his window with ours in it.
+        if (!control->ControlState.Has(csDestroyingHandle)) control->FParentWindow = nullptr;
     }
     return m.Result;
 }

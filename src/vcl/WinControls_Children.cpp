@@ -35,6 +35,7 @@ void TWinControl::Insert(TControl* control) {
         if (child && child->FParent == this) child->Perform(message);
     if (!child || child->FParent != this) return;
     if (windowed) {
+        windowed->DestroyHandle();  // of the time without a parent
         windowed->Perform(CM_PARENTTABLETOPTIONSCHANGED);
         windowed->UpdateControlState();
     } else {

@@ -196,3 +196,63 @@ TEST_F(Forms, ShowWhatTheirHandlersThrow) {
     Application->OnException = {};
     EXPECT_EQ(handler.Text, L"no such sample");
 }
+
+TEST_F(Forms, KeepTheOrderOfWindowsThatComeLater) {
+    Form->First->SetBounds(10, 100, 100, 50);  // below Second, which came after it
+    Pump();
+    EXPECT_EQ(ScreenPixel(150, 230), clLime);
+    Form->First->Hide();
+    Form->First->RecreateWnd();
+    Form->First->Show();
+    Pump();
+    EXPECT_EQ(ScreenPixel(150, 230), clLime);
+    Form->First->BringToFront();
+    Pump();
+    EXPECT_EQ(ScreenPixel(150, 230), clWhite);
+}
+
+// A host's window, with a panel of ours in it.
+TEST(Panels, LiveInWindowsOfAHost) {
+    const HWND host = CreateWindowExW(0, L"STATIC", L"", WS_POPUP | WS_VISIBLE, 100, 100, 400, 300, nullptr, nullptr,
+                                      nullptr, nullptr);
+    const TOwned<TField> panel(Create<TField>(nullptr));
+    panel->SetBounds(20, 20, 200, 100);
+    panel->SetColor(clBlue);
+    panel->SetParentWindow(host);
+    Pump(100);
+    EXPECT_EQ(ScreenPixel(130, 130), clBlue);
+    ClickAt(130, 130);
+    TypeText(L"x");
+    EXPECT_EQ(panel->Text, L"x");
+    panel->Hide();
+    Pump(100);
+    EXPECT_NE(ScreenPixel(130, 130), clBlue);
+    panel->Show();
+    DestroyWindow(host);  // without a word to us
+    EXPECT_FALSE(panel->HandleAllocated());
+    panel->Hide();
+    panel->Show();  // waits for another parent
+    EXPECT_FALSE(panel->HandleAllocated());
+}
+
+TEST(Library, LeavesNothingBehindWhenItStops) {
+    StopForms();
+    DWORD before = 0;
+    for (int i = 0; i < 20; ++i) {
+        StartForms();
+        auto* form = Create<TTestForm>(Application);
+        form->Show();
+        auto* timer = Create<TTimer>(form);
+        timer->SetInterval(1);
+        Pump(20);
+        StopForms();
+        WNDCLASSW found;
+        EXPECT_FALSE(GetClassInfoW(ModuleInstance(), L"HalvorinControl8", &found));
+        const DWORD objects = GetGuiResources(GetCurrentProcess(), GR_GDIOBJECTS);
+        if (i == 10) before = objects;
+        if (i > 10) {
+            EXPECT_LE(objects, before);
+        }
+    }
+    StartForms();
+}
