@@ -117,6 +117,8 @@ size_t FindPage(const char* name) {
 }
 
 void SavePicture(TWinControl& panel, const String& file) {
+    panel.SetBounds(0, 0, panel.Width(), panel.Height());  // a large scale may need the whole screen
+    panel.BringToFront();
     TDIB picture(panel.Width(), panel.Height(), 32, false);
     PaintWinControlToDIB(&panel, picture, 0, 0);
     picture.SaveToPNGFile(file);

@@ -13,9 +13,11 @@ TForm* GetParentForm(TControl* control, bool topForm) {
 void TForm::Init() {
     TWinControl::Init();
     ControlStyle = {csAcceptsControls, csCaptureMouse, csClickEvents, csSetCaption, csDoubleClicks};
-    auto canvas = std::make_unique<TControlCanvas>();
-    canvas->SetControl(this);
-    FCanvas = std::move(canvas);
+    if (!FCanvas) {  // a descendant may have brought its own kind
+        auto canvas = std::make_unique<TControlCanvas>();
+        canvas->SetControl(this);
+        FCanvas = std::move(canvas);
+    }
     SetVisible(false);
     SetColor(clBtnFace);
     SetBounds(0, 0, 320, 240);
