@@ -12,9 +12,12 @@ struct ImageSpan {
 struct ImageLoops {
     // sum[i] = sum of weights[k] * rows[k * step + i]
     void (*addRows)(const Ipp8u* rows, ptrdiff_t step, const float* weights, int count, float* sum, int len);
-    // One pixel of 1, 3 or 4 channels for each span, from such a sum. The sum has 3 readable values behind its end.
-    void (*mixColumns)(const float* sum, int channels, const ImageSpan* spans, const float* weights, Ipp8u* dst,
-                       int len);
+    // One pixel of 1, 3 or 4 channels for each span of a row, into dst or mixed. The row has 3 readable values behind
+    // its end, mixed has room for as many.
+    void (*mixColumns)(const float* row, int channels, const ImageSpan* spans, const float* weights, Ipp8u* dst,
+                       float* mixed, int len);
+    // dst[i] = sum of weights[k] * rows[k][i]
+    void (*mixRows)(const float* const* rows, const float* weights, int count, Ipp8u* dst, int len);
     // sum += added - removed; dst = the mean of area values
     void (*moveSums)(const Ipp32u* added, const Ipp32u* removed, Ipp32u* sum, int area, Ipp8u* dst, int len);
 };

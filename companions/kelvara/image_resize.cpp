@@ -1,4 +1,5 @@
-// Resizing: first the rows that a new row is made of are added up, then along that sum the columns.
+// Resizing. Towards fewer rows, the rows that a new one is made of are added up first and then mixed along their
+// columns. Towards more rows, each old row gets its new columns once, and the new rows are mixed from these.
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -30,8 +31,9 @@ struct Axis {
     void Make(int first, int count, ImageSpan* spans, float* weights, float* covered) const {
         int used = 0;
         const bool average = Mode() == IPPI_INTER_SUPER && factor < 1;
+        const double step = 1 / factor;
         for (int i = 0; i < count; ++i) {
-            const double left = (first + i - shift) / factor, right = (first + i + 1 - shift) / factor;
+            const double left = (first + i - shift) * step, right = left + step;
             covered[i] =
                 float(std::clamp((std::min(right, double(to)) - std::max(left, double(from))) * factor, 0., 1.));
             if (!(interpolation & IPPI_SUBPIXEL_EDGE)) {
@@ -63,6 +65,13 @@ struct Axis {
 
     // Position: counted from pixel centres. Beyond the source its edge pixels go on.
     void Sample(double position, ImageSpan& span, float* weights) const {
+        if (Mode() == IPPI_INTER_LINEAR && position >= from && position < to - 1) {
+            span.first = int(position);
+            span.count = 2;
+            weights[1] = float(position - span.first);
+            weights[0] = 1 - weights[1];
+            return;
+        }
         int taps = 2;
         if (Mode() == IPPI_INTER_NN) taps = 1, position = std::floor(position + 0.5);
         if (Mode() == IPPI_INTER_CUBIC) taps = 4;
@@ -105,9 +114,14 @@ struct AxisTables {
     }
 };
 
+// New columns are made in blocks whose rows stay in the processor's nearest memory.
+constexpr int blockWidth = 256;
+constexpr Ipp64s RowLength(int width, int channels) {
+    return Ipp64s(width) * channels + 4;  // whole vectors may be read and written at the end
+}
 Ipp64s BufferSize(IppiRect src, IppiRect dst, int channels) {
     return AxisTables::Size(src.width, dst.width) + AxisTables::Size(src.height, dst.height) +
-           (Ipp64s(src.width) * channels + 4) * 4 + Ipp64s(dst.width) * channels;
+           RowLength(src.width, channels) * 4;
 }
 
 void MixCovered(const Ipp8u* pixels, const float* covered, float rowCovered, int channels, Ipp8u* dst, int len) {
@@ -121,6 +135,66 @@ void MixCovered(const Ipp8u* pixels, const float* covered, float rowCovered, int
                 dst[c] = Ipp8u(float(dst[c]) + (float(pixels[c]) - float(dst[c])) * share + 0.5f);
     }
 }
+
+struct Resizer {
+    int channels;
+    const Ipp8u* src;
+    ptrdiff_t srcStep;
+    AxisTables columns, rows;
+    float* sum;  // a row of the source, or several added up
+    bool moreRows;
+
+    void Render(int first, int count, Ipp8u* dst, ptrdiff_t dstStep, int height) const {
+        ImageSpan* const spans = columns.spans + first;
+        const float* const covered = columns.covered + first;
+        int left = INT32_MAX, right = 0;  // the source's columns that are needed
+        for (int x = 0; x < count; ++x) {
+            if (spans[x].count == 0) continue;
+            left = std::min(left, spans[x].first);
+            right = std::max(right, spans[x].first + spans[x].count);
+        }
+        if (left >= right) return;
+        for (int x = 0; x < count; ++x) spans[x].first = std::max(spans[x].first - left, 0);
+
+        const ImageLoops& loops = BestImageLoops();
+        const auto addRows = [&](int row, const float* weights, int taps) {
+            loops.addRows(src + row * srcStep + ptrdiff_t(left) * channels, srcStep, weights, taps, sum,
+                          (right - left) * channels);
+        };
+        float kept[mostTaps][RowLength(blockWidth, 4)];
+        int keptRows[mostTaps];
+        std::fill_n(keptRows, mostTaps, -1);
+        const auto newColumnsOf = [&](int row) {
+            const int slot = row % mostTaps;
+            if (keptRows[slot] != row) {
+                constexpr float once = 1;
+                addRows(row, &once, 1);
+                loops.mixColumns(sum, channels, spans, columns.weights, nullptr, kept[slot], count);
+                keptRows[slot] = row;
+            }
+            return kept[slot];
+        };
+
+        const bool whole = std::all_of(covered, covered + count, [](float c) { return c > 0.999f; });
+        Ipp8u mixed[RowLength(blockWidth, 4)];
+        for (int y = 0; y < height; ++y, dst += dstStep) {
+            const ImageSpan& span = rows.spans[y];
+            if (span.count == 0) continue;
+            const float* const weights = rows.weights + span.weight;
+            const bool plain = whole && rows.covered[y] > 0.999f;
+            Ipp8u* const to = plain ? dst : mixed;
+            if (moreRows) {
+                const float* parts[mostTaps];
+                for (int k = 0; k < span.count; ++k) parts[k] = newColumnsOf(span.first + k);
+                loops.mixRows(parts, weights, span.count, to, count * channels);
+            } else {
+                addRows(span.first, weights, span.count);
+                loops.mixColumns(sum, channels, spans, columns.weights, to, nullptr, count);
+            }
+            if (!plain) MixCovered(mixed, covered, rows.covered[y], channels, dst, count);
+        }
+    }
+};
 
 IppStatus Resize(int channels, const Ipp8u* src, IppiSize srcSize, int srcStep, IppiRect srcROI, Ipp8u* dst,
                  int dstStep, IppiRect dstROI, double xFactor, double yFactor, double xShift, double yShift,
@@ -139,30 +213,11 @@ IppStatus Resize(int channels, const Ipp8u* src, IppiSize srcSize, int srcStep, 
                                                                                  columns.weights, columns.covered);
     Axis{srcROI.y, srcROI.y + srcROI.height, yFactor, yShift, interpolation}.Make(dstROI.y, dstROI.height, rows.spans,
                                                                                   rows.weights, rows.covered);
-    int left = srcROI.x + srcROI.width, right = srcROI.x;  // the columns that are needed at all
-    for (int x = 0; x < dstROI.width; ++x) {
-        const ImageSpan& span = columns.spans[x];
-        if (span.count == 0) continue;
-        left = std::min(left, span.first);
-        right = std::max(right, span.first + span.count);
-    }
-    if (left >= right) return ippStsNoErr;
-    for (int x = 0; x < dstROI.width; ++x) columns.spans[x].first = std::max(columns.spans[x].first - left, 0);
-
-    const bool whole = std::all_of(columns.covered, columns.covered + dstROI.width, [](float c) { return c > 0.999f; });
-    float* const sum = reinterpret_cast<float*>(buffer);
-    Ipp8u* const mixed = reinterpret_cast<Ipp8u*>(sum + ptrdiff_t(srcROI.width) * channels + 4);
-    const ImageLoops& loops = BestImageLoops();
+    const Resizer resizer = {channels, src, srcStep, columns, rows, reinterpret_cast<float*>(buffer), yFactor >= 1};
     dst += ptrdiff_t(dstROI.y) * dstStep + ptrdiff_t(dstROI.x) * channels;
-    for (int y = 0; y < dstROI.height; ++y, dst += dstStep) {
-        const ImageSpan& span = rows.spans[y];
-        if (span.count == 0) continue;
-        loops.addRows(src + ptrdiff_t(span.first) * srcStep + ptrdiff_t(left) * channels, srcStep,
-                      rows.weights + span.weight, span.count, sum, (right - left) * channels);
-        const bool plain = whole && rows.covered[y] > 0.999f;
-        loops.mixColumns(sum, channels, columns.spans, columns.weights, plain ? dst : mixed, dstROI.width);
-        if (!plain) MixCovered(mixed, columns.covered, rows.covered[y], channels, dst, dstROI.width);
-    }
+    for (int x = 0; x < dstROI.width; x += blockWidth)
+        resizer.Render(x, std::min(blockWidth, dstROI.width - x), dst + ptrdiff_t(x) * channels, dstStep,
+                       dstROI.height);
     return ippStsNoErr;
 }
 

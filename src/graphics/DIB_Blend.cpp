@@ -56,11 +56,12 @@ TShares SharesOf(TAlphaOp op, float a, float b, bool straight) {
     return {};
 }
 
-void ComposeRow(const uint8_t* first, const uint8_t* second, uint8_t* dst, int count, TShares shares) {
-    for (int i = 0; i < count; ++i) {
-        const float sum = float(first[i]) * shares.First + float(second[i]) * shares.Second + 0.5f;
-        dst[i] = uint8_t(int(std::min(sum, 255.f)));
-    }
+void ComposeRow(const uint8_t* first, const uint8_t* second, uint8_t* dst, int width, int bytesPerPixel,
+                TShares shares) {
+    const int a = Round(shares.First * 65536), b = Round(shares.Second * 65536);
+    if (bytesPerPixel == 4) return MixRow32(first, second, dst, width, a, b);
+    for (int i = 0; i < width * bytesPerPixel; ++i)
+        dst[i] = uint8_t(std::min((first[i] * a + second[i] * b + 32768) >> 16, 255));
 }
 
 }  // namespace
@@ -72,8 +73,8 @@ void TDIB::AlphaCopyTo(TDIB& dest, int x, int y, TRect source, int alpha) const 
         const float share = float(alpha) / 255;
         if (!dest.BeginWrite()) return;
         for (int row = 0; row < source.Height(); ++row)
-            ComposeRow(At(source.Left, source.Top + row), dest.At(x, y + row), dest.At(x, y + row),
-                       source.Width() * FBytesPerPixel, {share, 1 - share});
+            ComposeRow(At(source.Left, source.Top + row), dest.At(x, y + row), dest.At(x, y + row), source.Width(),
+                       FBytesPerPixel, {share, 1 - share});
         return;
     }
     // Different depths meet in 32 bits, where a source that has alpha uses it.
@@ -97,7 +98,7 @@ void TDIB::AlphaComposeTo(const TDIB& second, int x2, int y2, TDIB& dest, int x,
     const TShares shares = SharesOf(op, float(alpha1 & 255) / 255, float(alpha2 & 255) / 255, FStraightAlpha);
     for (int row = 0; row < source.Height(); ++row)
         ComposeRow(At(source.Left, source.Top + row), second.At(x - secondX, y - secondY + row), dest.At(x, y + row),
-                   source.Width() * FBytesPerPixel, shares);
+                   source.Width(), FBytesPerPixel, shares);
 }
 
 void TDIB::AlphaComposeOnto(TDIB& dest, int x, int y, TRect source, TAlphaOp op, int alpha) const {

@@ -26,6 +26,8 @@ void TDIB::CopyTo(TDIB& dest, int x, int y, TRect source) const {
     }
     if (!ClipCopyRect(dest, x, y, source) || !dest.BeginWrite()) return;
     const int height = source.Height();
+    if (&dest != this && FBitCount == 32 && dest.FBitCount == 32)
+        return CopyRows32(At(source.Left, source.Top), dest.At(x, y), source.Width(), height, FPitch, dest.FPitch);
     const bool upwards = &dest == this && y > source.Top;  // a bitmap that scrolls itself
     for (int i = 0; i < height; ++i) {
         const int row = upwards ? height - 1 - i : i;

@@ -53,8 +53,7 @@ void TDIB::FillRect(TRect rect, TPixel color, int alpha) {
     if (FBytesPerPixel == 4 && alpha == 256 && FPixelMode == TPixelMode::Normal) {
         if (!ClipRect(rect) || !BeginWrite()) return;
         if (rect.Width() == 1) return FillStrided32(At(rect.Left, rect.Top), color.Value, rect.Height(), FPitch);
-        for (int y = rect.Top; y < rect.Bottom; ++y) FillDWords(At(rect.Left, y), color.Value, rect.Width());
-        return;
+        return FillRows32(At(rect.Left, rect.Top), color.Value, rect.Width(), rect.Height(), FPitch);
     }
     TLanes add = {}, mul = {256, 256, 256, 256};
     for (int k = 0; k < 4; ++k)

@@ -1,7 +1,7 @@
 // Other sizes and shapes, and blurs: the signal library does the work on clipped rectangles.
 #include <algorithm>
 #include <cmath>
-#include <vector>
+#include <memory>
 
 #include "core/DSP_IPP.h"
 #include "graphics/DIB.h"
@@ -37,12 +37,12 @@ void TDIB::ResizeFrom(TDIB& dest, TRect source, TRect destRect, double xFactor, 
     const IppiRect from = Moved(source, GetOrigin()), to = Moved(destRect, dest.GetOrigin());
     int size = 0;
     if (ippiResizeGetBufSize(from, to, FBytesPerPixel, interpolation, &size) != ippStsNoErr) return;
-    std::vector<Ipp8u> buffer(static_cast<size_t>(size));
+    const auto buffer = std::make_unique_for_overwrite<Ipp8u[]>(size_t(size));
     const auto resize = FBytesPerPixel == 4   ? ippiResizeSqrPixel_8u_C4R
                         : FBytesPerPixel == 3 ? ippiResizeSqrPixel_8u_C3R
                                               : ippiResizeSqrPixel_8u_C1R;
     resize(FirstPixel(), {FWidth, FHeight}, int(FPitch), from, dest.FirstPixel(), int(dest.FPitch), to, xFactor,
-           yFactor, xShift, yShift, interpolation, buffer.data());
+           yFactor, xShift, yShift, interpolation, buffer.get());
 }
 
 void TDIB::Rescale(double sx, double sy, int flags) {
@@ -110,10 +110,10 @@ static void FilterBox(const uint8_t* from, int64_t fromPitch, uint8_t* to, int64
                       IppiSize mask, int bytesPerPixel, IppiBorderType border) {
     int bufferSize = 0;
     if (ippiFilterBoxBorderGetBufferSize(size, mask, ipp8u, bytesPerPixel, &bufferSize) != ippStsNoErr) return;
-    std::vector<Ipp8u> buffer(static_cast<size_t>(bufferSize));
+    const auto buffer = std::make_unique_for_overwrite<Ipp8u[]>(size_t(bufferSize));
     constexpr Ipp8u nothing[4] = {};
     const auto filter = bytesPerPixel == 3 ? ippiFilterBoxBorder_8u_C3R : ippiFilterBoxBorder_8u_C4R;
-    filter(from, int(fromPitch), to, int(toPitch), size, mask, border, nothing, buffer.data());
+    filter(from, int(fromPitch), to, int(toPitch), size, mask, border, nothing, buffer.get());
 }
 
 void TDIB::BoxBlur(TRect rect, int maskWidth, int maskHeight, int anchorX, int anchorY) {

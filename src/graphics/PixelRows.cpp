@@ -42,6 +42,9 @@ void WeightedColorRow32(const uint8_t* src, uint8_t* dst, int count, const float
                         const std::array<TLanes, 4>& add) {
     rows.WeightedColorRow32(src, dst, count, weights, add);
 }
+void MixRow32(const uint8_t* first, const uint8_t* second, uint8_t* dst, int count, int a, int b) {
+    rows.MixRow32(first, second, dst, count, a, b);
+}
 void CoverRow32(uint8_t* dst, const int32_t* alphas, int count, TPixel color, TPixel channels) {
     rows.CoverRow32(dst, alphas, count, color, channels);
 }
@@ -56,9 +59,11 @@ void TintRow24(const uint8_t* src, uint8_t* dst, int count, const TLanes& add, c
     for (int i = 0; i < count; ++i)
         for (size_t c = 0; c < 3; ++c, ++src, ++dst) *dst = uint8_t(std::min(255, (*src * mul[c] >> 8) + add[c]));
 }
-void FillDWords(uint8_t* dst, uint32_t value, int count) {
-    const TPixel pixel(value);
-    rows.FillPatternRow32({pixel, pixel, pixel, pixel}, dst, count);
+void CopyRows32(const uint8_t* src, uint8_t* dst, int width, int height, int64_t srcPitch, int64_t dstPitch) {
+    rows.CopyRows32(src, dst, width, height, srcPitch, dstPitch);
+}
+void FillRows32(uint8_t* dst, uint32_t value, int width, int height, int64_t pitch) {
+    rows.FillRows32(dst, value, width, height, pitch);
 }
 void FillStrided32(uint8_t* dst, uint32_t value, int count, int64_t stride) {
     for (; count > 0; --count, dst += stride) std::memcpy(dst, &value, sizeof value);

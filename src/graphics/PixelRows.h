@@ -21,6 +21,9 @@ void BlendPremulRow32Alpha(const uint8_t* src, uint8_t* dst, int width, int heig
 // From the destination (factor 0) to the source (256), whatever the pixels' alpha.
 void LerpRow32(const uint8_t* src, uint8_t* dst, int width, int height, int64_t srcPitch, int64_t dstPitch, int factor);
 
+void CopyRows32(const uint8_t* src, uint8_t* dst, int width, int height, int64_t srcPitch, int64_t dstPitch);
+void FillRows32(uint8_t* dst, uint32_t value, int width, int height, int64_t pitch);
+
 // ---- One row
 void ScaleRow32(const uint8_t* src, uint8_t* dst, int count, uint16_t factor);                      // s * factor / 256
 void TintRow32(const uint8_t* src, uint8_t* dst, int count, const TLanes& add, const TLanes& mul);  // (s*mul+add)/256
@@ -32,7 +35,11 @@ void AddGrayRow32(const uint8_t* src, uint8_t* dst, int count, const int32_t* va
 // s * weight / 16384 + add / 64. Weights: one per pixel; add: lanes for pixel k mod 4.
 void WeightedColorRow32(const uint8_t* src, uint8_t* dst, int count, const float* weights,
                         const std::array<TLanes, 4>& add);
-void FillDWords(uint8_t* dst, uint32_t value, int count);
+inline void FillDWords(uint8_t* dst, uint32_t value, int count) {
+    FillRows32(dst, value, count, 1, 0);
+}
+// first * a + second * b, to the nearest; a and b: 0 to 65536 for 0 to 1.
+void MixRow32(const uint8_t* first, const uint8_t* second, uint8_t* dst, int count, int a, int b);
 void FillStrided32(uint8_t* dst, uint32_t value, int count, int64_t stride);  // a column
 
 // ---- One colour with an alpha of 0..256 for each pixel, limited to that range. Channels: which bytes change.

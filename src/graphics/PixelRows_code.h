@@ -110,6 +110,26 @@ void LerpRows(const uint8_t* src, uint8_t* dst, int width, int height, int64_t s
         });
 }
 
+void CopyRows(const uint8_t* src, uint8_t* dst, int width, int height, int64_t srcPitch, int64_t dstPitch) {
+    for (; height > 0; --height, src += srcPitch, dst += dstPitch)
+        ForPixels(width, [&](int i, int n) { Store(dst + 4 * i, Load(src + 4 * i, n), n); });
+}
+void FillRows(uint8_t* dst, uint32_t value, int width, int height, int64_t pitch) {
+    const V v = OP(set1_epi32)(int(value));
+    for (; height > 0; --height, dst += pitch) {
+        if (width < N) {
+            if (width > 0) StorePart(dst, v, width);
+            continue;
+        }
+        // Whole vectors where they are aligned, and one at each end that overlaps them.
+        uint8_t* const last = dst + 4 * (width - N);
+        Store(dst, v, N);
+        for (uint8_t* at = dst + sizeof v - reinterpret_cast<uintptr_t>(dst) % sizeof v; at < last; at += sizeof v)
+            Store(at, v, N);
+        Store(last, v, N);
+    }
+}
+
 void ScaleRow(const uint8_t* src, uint8_t* dst, int count, uint16_t factor) {
     const V f = OP(set1_epi16)(short(factor)), zero = {};
     const auto scale = [&](V s) { return AtMost255(OP(mulhi_epu16)(s, f)); };
@@ -166,6 +186,22 @@ void WeightedColorRow(const uint8_t* src, uint8_t* dst, int count, const float* 
     });
 }
 
+void MixRow(const uint8_t* first, const uint8_t* second, uint8_t* dst, int count, int a, int b) {
+    const auto share = [](int x) { return OP(set1_epi16)(short(x < 65535 ? x : 65535)); };
+    const V shareA = share(a), shareB = share(b), half = OP(set1_epi16)(128), zero = {};
+    const auto mix = [&](V x, V y) {  // bytes in the upper halves of their lanes
+        const V sum = OP(adds_epu16)(OP(mulhi_epu16)(x, shareA), OP(mulhi_epu16)(y, shareB));
+        return OP(srli_epi16)(OP(adds_epu16)(sum, half), 8);
+    };
+    ForPixels(count, [&](int i, int n) {
+        const V x = Load(first + 4 * i, n), y = Load(second + 4 * i, n);
+        Store(dst + 4 * i,
+              OP(packus_epi16)(mix(OP(unpacklo_epi8)(zero, x), OP(unpacklo_epi8)(zero, y)),
+                               mix(OP(unpackhi_epi8)(zero, x), OP(unpackhi_epi8)(zero, y))),
+              n);
+    });
+}
+
 // 0..256 per pixel, in all its lanes.
 inline Wide Alphas(const int32_t* alphas, int n) {
     const Wide a = Spread(Load(alphas, n));
@@ -202,8 +238,8 @@ void SubCoverRow(uint8_t* dst, const int32_t* alphas, int count, TPixel color) {
 }
 
 constexpr TPixelRows rows = {
-    BlendPremulRows, BlendPremulRowsAlpha, LerpRows,         ScaleRow, TintRow,     AddPatternRow, SubPatternRow,
-    FillPatternRow,  AddGrayRow,           WeightedColorRow, CoverRow, AddCoverRow, SubCoverRow,
+    BlendPremulRows, BlendPremulRowsAlpha, LerpRows,   CopyRows,         FillRows, ScaleRow, TintRow,     AddPatternRow,
+    SubPatternRow,   FillPatternRow,       AddGrayRow, WeightedColorRow, MixRow,   CoverRow, AddCoverRow, SubCoverRow,
 };
 
 }  // namespace

@@ -331,9 +331,10 @@ double Reference(const TDIB& source, double x, double y, int channel, int interp
         const double half = 0.5 / factor;
         return std::max(0., std::min(position + half, pixel + 1.) - std::max(position - half, double(pixel)));
     };
+    const int reach = interpolation == inCubic ? 3 : 5;
     double sum = 0, weights = 0;
-    for (int j = int(y) - 8; j <= int(y) + 8; ++j)
-        for (int i = int(x) - 8; i <= int(x) + 8; ++i) {
+    for (int j = int(y) - reach; j <= int(y) + reach; ++j)
+        for (int i = int(x) - reach; i <= int(x) + reach; ++i) {
             const double weight = share(x, i) * share(y, j);
             sum += weight * at(i, j);
             weights += weight;
@@ -344,7 +345,7 @@ double Reference(const TDIB& source, double x, double y, int channel, int interp
 TEST(DIB, ResizesAsThePlainSumsSay) {
     for (const int depth : {24, 32})
         for (const auto& [interpolation, factor] :
-             {std::pair(inSuper, 0.37), {inLinear, 1.0}, {inLinear, 2.7}, {inCubic, 1.6}, {inLanczos, 3.0}}) {
+             {std::pair(inSuper, 0.37), {inLinear, 1.0}, {inLinear, 2.7}, {inCubic, 9.5}, {inLanczos, 3.0}}) {
             TDIB source(31, 23, depth);
             FillWithNoise(source);
             TDIB dest(int(31 * factor), int(23 * factor), depth);
@@ -401,6 +402,30 @@ TEST(DIB, WarpsPutCornersWhereTheyBelong) {
 }
 
 // ---- The system's own drawing
+TEST(DIB, ComposesByTwoAlphas) {
+    for (const int depth : {24, 32}) {
+        TDIB first(3, 3, depth), second(3, 3, depth), dest(3, 3, depth);
+        Fill(first, TPixel(0xC8C8C8C8));   // 200
+        Fill(second, TPixel(0x64646464));  // 100
+        struct {
+            TAlphaOp op;
+            bool straight;
+            int expected;  // with alphas of 102 / 255 and 204 / 255
+        } const cases[] = {
+            {TAlphaOp::Over, true, 128},  {TAlphaOp::In, true, 64},   {TAlphaOp::Out, true, 16},
+            {TAlphaOp::Atop, true, 112},  {TAlphaOp::Xor, true, 64},  {TAlphaOp::Plus, true, 160},
+            {TAlphaOp::Over, false, 255}, {TAlphaOp::In, false, 160}, {TAlphaOp::Plus, false, 255},
+        };
+        for (const auto& c : cases) {
+            first.FStraightAlpha = c.straight;
+            first.AlphaComposeTo(second, 0, 0, dest, 0, 0, first.GetBoundsRect(), c.op, 102, 204);
+            EXPECT_EQ(PixelAt(dest, 2, 2).Green(), c.expected) << depth << " " << int(c.op);
+        }
+        first.AlphaCopyTo(second, 0, 0, first.GetBoundsRect(), 51);
+        EXPECT_EQ(PixelAt(second, 1, 1).Red(), 120);
+    }
+}
+
 TEST(DIB, DrawsOntoDeviceContexts) {
     TDIB screen(8, 8, 32, false);
     for (const bool memoryImage : {true, false}) {
