@@ -43,6 +43,7 @@ void WindowLostCapture(TWinControl* window) {
     if (!control || (control != window && control->Parent() != window)) return;
     captureControl = nullptr;
     control->ControlState -= TControlState{csClicked, csLButtonDown};
+    control->ControlState += csDragLost;
     control->CaptureLost();
 }
 
@@ -87,10 +88,16 @@ TShiftState KeyDataToShiftState(LPARAM keyData) {
 
 void TControl::MouseButtonDown(TMessage& message, TMouseButton button, TShiftState extra) {
     TWeakRef self(this);
+    ControlState -= csDragLost;
     if (button == mbLeft) {
         if (ControlStyle.Has(csCaptureMouse)) SetCaptureControl(this);
-        if (ControlStyle.Has(csClickEvents)) ControlState += csClicked;
+        if (!self) return;
         ControlState += csLButtonDown;
+        // The release after a double click is no further click.
+        if (!extra.Has(ssDouble))
+            ControlState.Put(csClicked, ControlStyle.Has(csClickEvents));
+        else if (ControlStyle.Has(csClickEvents))
+            DblClick();
         if (!self) return;
     }
     if (!ControlStyle.Has(csNoStdEvents))
@@ -108,7 +115,10 @@ void TControl::MouseButtonUp(TMessage& message, TMouseButton button) {
             if (PtInRect(&AsRECT(client), {message.X(), message.Y()})) Click();
         }
     }
-    if (self && !ControlStyle.Has(csNoStdEvents))
+    if (!self) return;
+    const bool lost = ControlState.Has(csDragLost);
+    ControlState -= csDragLost;
+    if (!lost && !ControlStyle.Has(csNoStdEvents))
         MouseUp(button, KeysToShiftState(message.WParam), message.X(), message.Y());
 }
 
@@ -130,14 +140,9 @@ void TControl::Dispatch(TMessage& message) {
         case WM_LBUTTONDOWN:
             MouseButtonDown(message, mbLeft, {});
             return;
-        case WM_LBUTTONDBLCLK: {
-            TWeakRef self(this);
-            if (ControlStyle.Has(csClickEvents)) DblClick();
-            // The release after a double click is no further click.
-            if (self) MouseButtonDown(message, mbLeft, {ssDouble});
-            if (self) ControlState -= csClicked;
+        case WM_LBUTTONDBLCLK:
+            MouseButtonDown(message, mbLeft, {ssDouble});
             return;
-        }
         case WM_RBUTTONDOWN:
             MouseButtonDown(message, mbRight, {});
             return;

@@ -31,6 +31,7 @@ using TControlStyle = TSet<TControlStyleElement>;
 enum TControlStateElement {
     csLButtonDown,
     csClicked,
+    csDragLost,  // somebody took the mouse during a press, so that its release means nothing
     csAlignmentNeeded,
     csFocusing,
     csCreating,

@@ -127,7 +127,7 @@ public:
     virtual void MouseDown(TMouseButton button, TShiftState shift, int x, int y);
     virtual void MouseMove(TShiftState shift, int x, int y);
     virtual void MouseUp(TMouseButton button, TShiftState shift, int x, int y);
-    // Somebody else took the mouse while this control held it: no release will come. Ends what a press began.
+    // Somebody else took the mouse while this control held it. Ends what a press began: MouseUp won't be called for it.
     virtual void CaptureLost() {}
     virtual bool DoMouseWheel(TShiftState shift, int wheelDelta, TPoint screenPos);
     virtual void MouseWheelHandler(TMessage& message);  // of a form: WM_MOUSEWHEEL to CM_MOUSEWHEEL

@@ -115,7 +115,7 @@ TEST_F(Forms, TellWhoLosesTheMouseInTheMiddleOfADrag) {
     SetCapture(Form->Handle());  // the same window, but for somebody else
     ReleaseCapture();
     ReleaseMouse();
-    EXPECT_EQ(Form->Patch->Log, L"> d10,10 lost u ");
+    EXPECT_EQ(Form->Patch->Log, L"> d10,10 lost ");
 }
 
 TEST_F(Forms, MoveTheFocusWithMouseAndTab) {
