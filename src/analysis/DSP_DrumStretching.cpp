@@ -20,8 +20,7 @@ void TDrumStretcher::SetSample(TWAVSample& sample) {
 
 // Works from the end to the start, so that the slices that are still to come stay where they are.
 void TDrumStretcher::Stretch(int first, int& last) {
-    if (Sample->IsEmpty()) return;
-    Sample->ClampRange(first, last);
+    if (!Sample->ClipRange(first, last)) return;
     Sample->ConvertFormat(Sample->Channels, sfFloat32);
     if (!Sample->EnsureInMemory()) throw EOutOfMemory();
     const int oldLast = last, loopEnd = Sample->Loop.SampleEnd;
@@ -249,10 +248,10 @@ void TDrumStretcher::Blur(TWAVSample& slice) const {
     noise.GenerateNoise(0, noise.Length - 1, true, 1, NoiseSeed);
     TFFTFilter filter;
     filter.SetTarget(slice);
-    filter.SetImpulse(noise, TImpulseNorm::Energy);
-    filter.Latency = (noise.Length - 1) / 2;
-    filter.AddTail = false;
-    filter.Filter(first, last);
+    TFilterSettings settings = filter.SetImpulse(noise, TImpulseNorm::Energy);
+    settings.Delay = -(noise.Length / 2);  // the noise lies around each frame
+    settings.AddTail = false;
+    filter.Filter(first, last, settings);
     filter.Mix(first, last);
 }
 

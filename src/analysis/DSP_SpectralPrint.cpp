@@ -31,6 +31,7 @@ TSpectralPrint::TSpectralPrint() {
 
 void TSpectralPrint::Analyze(TWAVSample& sample, int first, int last) {
     Energies = {};
+    if (!sample.ClipRange(first, last)) return;
     TWAVSample hit(sample.Channels, sample.Format, 0, false);
     hit.SampleRate = sample.SampleRate;
     int start = 0, end = last - first;

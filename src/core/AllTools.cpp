@@ -134,7 +134,7 @@ int64_t MulDivRound64(int64_t a, int64_t b, int64_t c) {
 void* TGrowBuffer::Reserve(size_t bytes) {
     constexpr size_t slack = 512;  // so that slowly growing requests don't allocate every time
     if (bytes > Allocated) {
-        if (bytes > SIZE_MAX - slack) throw std::bad_alloc();
+        if (bytes > SIZE_MAX - slack) throw EOutOfMemory();
         Clear();  // first, so that old and new never exist together
         Bytes = std::make_unique_for_overwrite<uint8_t[]>(bytes + slack);
         Allocated = bytes + slack;

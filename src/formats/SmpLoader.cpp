@@ -31,7 +31,7 @@ static const wchar_t* Caption(int type) {
     return type == ftMP3 || type == ftOgg || type == ftFLAC ? L"Decoding" : type == ftREX ? L"Importing" : L"Loading";
 }
 
-static int Load(int type, TWAVSample& sample, const String& fileName) {
+static TLoadResult Load(int type, TWAVSample& sample, const String& fileName) {
     switch (type) {
         case ftAIFF:
             return LoadAIFFFile(fileName, sample);
@@ -45,29 +45,24 @@ static int Load(int type, TWAVSample& sample, const String& fileName) {
         case ftFLAC:
             return LoadOggFile(fileName, sample);
         default:
-            const int result = LoadWAVFile(sample, fileName);
+            const TLoadResult result = LoadWAVFile(sample, fileName);
             sample.FileName = fileName;
             return result;
     }
 }
 
-int LoadSampleFile(TWAVSample& sample, const String& fileName) {
+TLoadResult LoadSampleFile(TWAVSample& sample, const String& fileName) {
     const int type = GetSampleFileType(ExtractFileExt(fileName));
-    if (type == ftUnknown) return ftUnknown;
+    if (type == ftUnknown) return lrUnknownType;
     SetLoadProgressCaption(Caption(type), fileName);
-    const int result = Load(type, sample, fileName);
-    // Without its codec library a loader leaves the sample as it was: the grid is of another one then.
-    if (result == 0 || sample.IsEmpty()) LoadSliceFile(sample, fileName, true);
+    const TLoadResult result = Load(type, sample, fileName);
+    if (result == lrOk) LoadSliceFile(sample, fileName, true);
     return result;
 }
 
 std::unique_ptr<TWAVSample> LoadReplacement(const TWAVSample& old, const String& fileName) {
     auto loaded = std::make_unique<TWAVSample>();
     loaded->Assign(old, spViewFlags);
-    try {
-        if (LoadSampleFile(*loaded, fileName) == 0) return loaded;
-    } catch (const Exception&) {
-        // some loaders raise for files that can't be opened
-    }
-    return nullptr;
+    if (LoadSampleFile(*loaded, fileName) != lrOk) loaded.reset();
+    return loaded;
 }

@@ -80,12 +80,12 @@ void ReadTransients(TByteReader chunk, std::vector<int>& positions) {
     }
 }
 
-int ReadChunks(std::span<const uint8_t> bytes, TAIFFFile& out) {
+TLoadResult ReadChunks(std::span<const uint8_t> bytes, TAIFFFile& out) {
     TByteReader file(bytes);
-    if (file.Text(4) != "FORM") return arNotAIFF;
+    if (file.Text(4) != "FORM") return lrOtherFormat;
     file.Skip(4);
     const std::string type = file.Text(4);
-    if (type != "AIFF" && type != "AIFC") return arNotAIFF;
+    if (type != "AIFF" && type != "AIFC") return lrOtherFormat;
 
     while (file.Left() >= 8) {
         const std::string id = file.Text(4);
@@ -119,7 +119,7 @@ int ReadChunks(std::span<const uint8_t> bytes, TAIFFFile& out) {
             instrument.LoopBegin = chunk.Big<uint16_t>();
             instrument.LoopEnd = chunk.Big<uint16_t>();
         } else if (id == "MARK") {
-            if (!ReadMarkers(chunk, left, out.Markers)) return arNotAIFF;
+            if (!ReadMarkers(chunk, left, out.Markers)) return lrOtherFormat;
         } else if (id == "basc" && chunk.Left() >= 18) {
             TAppleLoop& loop = out.AppleLoop.emplace();
             chunk.Skip(4);
@@ -133,12 +133,12 @@ int ReadChunks(std::span<const uint8_t> bytes, TAIFFFile& out) {
     }
 
     if (!out.Common || !std::isfinite(out.Common->Rate) || out.Common->Rate < 1 || out.Common->Rate > INT32_MAX)
-        return arNotAIFF;
+        return lrOtherFormat;
     const TCommon& common = *out.Common;
-    if (type == "AIFC" && common.Compression != "sowt") return arUnsupported;
-    if (common.Frames == 0) return arNoFrames;
-    if (common.Channels < 1 || common.Channels > 2 || common.Bits < 1 || common.Bits > 32) return arUnsupported;
-    return arOk;
+    if (type == "AIFC" && common.Compression != "sowt") return lrUnreadable;
+    if (common.Frames == 0) return lrNoFrames;
+    if (common.Channels < 1 || common.Channels > 2 || common.Bits < 1 || common.Bits > 32) return lrUnreadable;
+    return lrOk;
 }
 
 // ---- Sound data
@@ -208,28 +208,20 @@ void AddLoopAndRegions(const TAIFFFile& file, TWAVSample& sample) {
 
 }  // namespace
 
-int LoadAIFFFile(const String& fileName, TWAVSample& sample) {
-    sample.Reset(false);
-    const int result = LoadAIFFBytes(ReadFileBytes(fileName), sample);
-    if (result == arOk) sample.FileName = fileName;
-    return result;
-}
-
-int LoadAIFFBytes(std::span<const uint8_t> bytes, TWAVSample& sample) {
-    sample.Reset(false);
+static TLoadResult Load(std::span<const uint8_t> bytes, TWAVSample& sample) {
     TAIFFFile file;
-    const int result = ReadChunks(bytes, file);
+    const TLoadResult result = ReadChunks(bytes, file);
     if (file.HasTransients) sample.Flags |= wfSliceChunkRead;
     sample.Title = AnsiToString(file.Name);
-    if (result != arOk) return result;
+    if (result != lrOk) return result;
 
     const TCommon& common = *file.Common;
     const int size = (common.Bits + 7) / 8;
     const uint64_t there = file.Sound.size() / size_t(size * common.Channels);
-    if (there == 0) return arNoFrames;
+    if (there == 0) return lrNoFrames;
     sample.SetFormat(common.Channels, size == 2 ? sfInt16 : sfFloat32);
     sample.SampleRate = sample.StoredRate = Round64(common.Rate);
-    if (!sample.Allocate(int64_t(std::min<uint64_t>(common.Frames, there)), false)) return arNoFrames;
+    if (!sample.Allocate(int64_t(std::min<uint64_t>(common.Frames, there)), false)) return lrNoMemory;
     if (common.Compression == "sowt")
         ConvertSound<true>(file.Sound.data(), size, sample);
     else
@@ -249,5 +241,17 @@ int LoadAIFFBytes(std::span<const uint8_t> bytes, TWAVSample& sample) {
         sample.IsLoop = file.AppleLoop->LoopType != OneShot;
     }
     AddLoopAndRegions(file, sample);
-    return arOk;
+    return lrOk;
+}
+
+TLoadResult LoadAIFFFile(const String& fileName, TWAVSample& sample) {
+    return RunLoader(sample, [&] {
+        const TLoadResult result = Load(ReadFileBytes(fileName), sample);
+        if (result == lrOk) sample.FileName = fileName;
+        return result;
+    });
+}
+
+TLoadResult LoadAIFFBytes(std::span<const uint8_t> bytes, TWAVSample& sample) {
+    return RunLoader(sample, [&] { return Load(bytes, sample); });
 }

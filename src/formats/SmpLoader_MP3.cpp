@@ -46,12 +46,12 @@ void CloseMP3Codec() {
 
 // ---- Loading
 
-static int Decode(const String& fileName, TWAVSample& sample) {
+static TLoadResult Decode(const String& fileName, TWAVSample& sample) {
     const std::vector<uint8_t> file = ReadFileBytes(fileName);
     const auto stream = std::span(file).subspan(size_t(ID3v2Size(file, int64_t(file.size()))));
     std::optional<TWaveFormat> source = FindFirstMPEGFrame(stream);
     if (!source) source = GetMPEGWaveFormat(stream);
-    if (!source) return mrNoMPEG;
+    if (!source) return lrOtherFormat;
 
     int channels = (*source)->Channels;
     if (!(AllowedSampleChannels >> channels & 1)) channels = 3 - channels;
@@ -59,11 +59,11 @@ static int Decode(const String& fileName, TWAVSample& sample) {
     sample.SampleRate = sample.StoredRate = (*source)->SamplesPerSec;
     TFrameBuffer frames;
     if (ConvertWAVData(stream, frames, *source, sample.GetWaveFormat(), nullptr, OpenMP3Codec()) != crOk)
-        return mrNotDecoded;
+        return lrUnreadable;
     const int length = int(frames.Size() >> sample.FrameShift);
     sample.AttachData(std::move(frames), length);
     sample.FileName = fileName;
-    return mrOk;
+    return lrOk;
 }
 
 static void ReadTags(const String& fileName, TWAVSample& sample) {
@@ -84,14 +84,10 @@ static void ReadTags(const String& fileName, TWAVSample& sample) {
     }
 }
 
-int LoadMP3File(const String& fileName, TWAVSample& sample) {
-    sample.Reset(false);
-    int result = mrNoMPEG;
-    try {
-        result = Decode(fileName, sample);
-    } catch (const std::exception&) {
-        return mrNotDecoded;
-    }
-    if (result == mrOk) ReadTags(fileName, sample);
-    return result;
+TLoadResult LoadMP3File(const String& fileName, TWAVSample& sample) {
+    return RunLoader(sample, [&] {
+        const TLoadResult result = Decode(fileName, sample);
+        if (result == lrOk) ReadTags(fileName, sample);
+        return result;
+    });
 }

@@ -34,32 +34,37 @@ void UnloadPellwickLibrary() {
     pellwick = {};
 }
 
-static int TakeDecoded(const PellwickInfo& info, TWAVSample& sample) {
-    if ((info.Channels != 1 && info.Channels != 2) || info.SampleRate < 1) return orChannels;
+static TLoadResult TakeDecoded(const PellwickInfo& info, TWAVSample& sample) {
+    if ((info.Channels != 1 && info.Channels != 2) || info.SampleRate < 1) return lrUnreadable;
     sample.SetFormat(info.Channels, sfFloat32);
     if (info.FrameCount > MaxSampleBytes >> sample.FrameShift || !sample.Allocate(info.FrameCount, false))
-        return orNoMemory;
+        return lrNoMemory;
     if (!sample.IsEmpty()) sample.WriteChannels({info.Frames[0], info.Frames[info.Channels - 1]}, 0, sample.Length - 1);
     sample.SampleRate = sample.StoredRate = info.SampleRate;
     if (info.Title) sample.Title = AnsiToString(info.Title);
     if (info.Comment) sample.Comment = AnsiToString(info.Comment);
-    return orOk;
+    return lrOk;
 }
 
-int LoadOggFile(const String& fileName, TWAVSample& sample) {
-    if (!BindPellwickLibrary()) return orNoLibrary;
-    sample.Reset(false);
-    PellwickInfo info = {};
-    const TOutsideCall call;
-    const auto progress = [](void*, int32_t done, int32_t total) { ReportProgress(nullptr, done, total); };
-    if (const int result = pellwick.LoadFile(fileName.c_str(), &info, progress, nullptr)) return result;
-    const int result = TakeDecoded(info, sample);
-    pellwick.FreeInfo(&info);
-    if (result == orOk)
-        sample.FileName = fileName;
-    else
-        sample.Reset(false);
-    return result;
+static TLoadResult ResultOf(int code) {
+    return code == PellwickNoFile     ? lrNoFile
+           : code == PellwickNotOurs  ? lrOtherFormat
+           : code == PellwickNoMemory ? lrNoMemory
+                                      : lrUnreadable;
+}
+
+TLoadResult LoadOggFile(const String& fileName, TWAVSample& sample) {
+    if (!BindPellwickLibrary()) return lrNoLibrary;
+    return RunLoader(sample, [&] {
+        PellwickInfo info = {};
+        const TOutsideCall call;
+        const auto progress = [](void*, int32_t done, int32_t total) { ReportProgress(nullptr, done, total); };
+        if (const int code = pellwick.LoadFile(fileName.c_str(), &info, progress, nullptr)) return ResultOf(code);
+        const std::unique_ptr<PellwickInfo, decltype(pellwick.FreeInfo)> decoded(&info, pellwick.FreeInfo);
+        const TLoadResult result = TakeDecoded(info, sample);
+        if (result == lrOk) sample.FileName = fileName;
+        return result;
+    });
 }
 
 // Encodes into a file that nobody else sees yet.
@@ -80,7 +85,7 @@ static bool Encode(TWAVSample& sample, const String& fileName, const PellwickSet
 }
 
 int SaveOggFileEx(TWAVSample& sample, const String& fileName, int bitDepth, float quality, int codec) {
-    if (fileName.empty() || sample.Channels > 2 || !BindPellwickLibrary()) return orSaveFailed;
+    if (fileName.empty() || sample.Channels > 2 || !BindPellwickLibrary()) return OggSaveFailed;
     const AnsiString title = StringToAnsi(sample.GetDisplayName()), comment = StringToAnsi(sample.Comment);
     const String extension = ExtractFileExt(fileName);
     PellwickSettings settings = {};
@@ -98,11 +103,11 @@ int SaveOggFileEx(TWAVSample& sample, const String& fileName, int bitDepth, floa
     try {
         const TOutsideCall call;
         TFileReplacement file(fileName);
-        if (!Encode(sample, file.Temporary(), settings)) return orSaveFailed;
+        if (!Encode(sample, file.Temporary(), settings)) return OggSaveFailed;
         file.Commit();
-        return orOk;
+        return 0;
     } catch (const Exception&) {
-        return orSaveFailed;
+        return OggSaveFailed;
     }
 }
 

@@ -1,25 +1,18 @@
 #pragma once
 // Ogg Vorbis and FLAC files, through the codec library Pellwick_x64.dll.
-#include "sample/WAV.h"
-
-enum TOggResult {
-    orOk = 0,
-    orNoLibrary = 1,
-    orChannels = 3,  // neither one nor two; or no rate
-    orNoMemory = 4,
-    orSaveFailed = 5,
-};
+#include "formats/LoadResult.h"
 
 bool BindPellwickLibrary();
 void UnloadPellwickLibrary();
 
-// 0, one of the codes above or the library's own. The file's first bytes decide, not its name.
-int LoadOggFile(const String& fileName, TWAVSample& sample);
+// The file's first bytes decide, not its name.
+TLoadResult LoadOggFile(const String& fileName, TWAVSample& sample);
 
+constexpr int OggSaveFailed = 5;
 constexpr int ocVorbis = 0, ocFLAC = 1;
 
 // The extensions ".ogg" and ".flac" decide over Codec. BitDepth is for FLAC: 16, 24 or 0. Quality is 0 to -1 for Vorbis
-// and the compression level as a fraction for FLAC. After a failure an older file is still there.
+// and the compression level as a fraction for FLAC. 0 or OggSaveFailed; after a failure an older file is still there.
 int SaveOggFileEx(TWAVSample& sample, const String& fileName, int bitDepth, float quality, int codec);
 int SaveOggFile(TWAVSample& sample, const String& fileName, float quality);                  // Vorbis
 int SaveOggFileAs(TWAVSample& sample, const String& fileName, int bitDepth, float quality);  // FLAC

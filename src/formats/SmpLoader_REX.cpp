@@ -59,7 +59,7 @@ bool Import(REXHandle loop, TWAVSample& sample) {
             sample.WriteChannels({buffers[0], buffers[1]}, first, first + count - 1);
     }
     sample.SampleRate = sample.StoredRate = info.SampleRate;
-    sample.SetNumBeats(double(info.PpqLength) / REXPpqPerBeat);
+    if (length > 0) sample.SetNumBeats(double(info.PpqLength) / REXPpqPerBeat);
     sample.IsLoop = ImportLoopFlag;
     sample.Flags |= wfFileRegions;
     if (sample.ImportRegions) sample.Regions = std::move(slices);
@@ -69,10 +69,9 @@ bool Import(REXHandle loop, TWAVSample& sample) {
 
 }  // namespace
 
-int LoadREXFile(const String& fileName, TWAVSample& sample) {
-    if (REXLoadLibrary() != REXOk) return RexFailed;
-    sample.Reset(false);
-    try {
+TLoadResult LoadREXFile(const String& fileName, TWAVSample& sample) {
+    if (REXLoadLibrary() != REXOk) return lrNoLibrary;
+    return RunLoader(sample, [&] {
         const std::vector<uint8_t> file = ReadFileBytes(fileName);
         const TOutsideCall call;
         TLoop loop;
@@ -81,10 +80,8 @@ int LoadREXFile(const String& fileName, TWAVSample& sample) {
                                : int32_t(REXNotALoop);
         if (result == REXNotALoop)
             HintMessageBox(L"Error|This loop can't be opened: it is damaged, or another program's REX file.", 16);
-        if (result != REXOk || !Import(loop.Handle, sample)) return RexFailed;
+        if (result != REXOk || !Import(loop.Handle, sample)) return lrUnreadable;
         sample.FileName = fileName;
-        return 0;
-    } catch (const std::exception&) {
-        return RexFailed;
-    }
+        return lrOk;
+    });
 }

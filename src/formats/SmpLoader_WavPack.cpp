@@ -34,8 +34,7 @@ static void UnpackFrames(TWavpackDecoder& decoder, TWAVSample& sample, bool isFl
     const int64_t most = MaxSampleBytes >> sample.FrameShift;
     TFrameBuffer frames;
     const auto resize = [&](int64_t length) {
-        if (length > most || !frames.Resize(size_t(length) << sample.FrameShift))
-            throw EWavpackException(EOutOfMemory().Message());
+        if (length > most || !frames.Resize(size_t(length) << sample.FrameShift)) throw EOutOfMemory();
     };
     resize(announced <= Trusted ? announced : 0);
 
@@ -55,9 +54,7 @@ static void UnpackFrames(TWavpackDecoder& decoder, TWAVSample& sample, bool isFl
     sample.AttachData(std::move(frames), int(length));
 }
 
-int LoadWavPackStream(TWAVSample& sample, TStream& stream) {
-    if (!BindWavPackLibrary()) return WavPackNoLibrary;
-    sample.Reset(false);
+static void Unpack(TWAVSample& sample, TStream& stream) {
     const TOutsideCall call;
     TWavpackDecoder decoder(stream, OPEN_WRAPPER | OPEN_2CH_MAX, 0);
     const bool isFloat = decoder.GetMode() & MODE_FLOAT;
@@ -72,14 +69,24 @@ int LoadWavPackStream(TWAVSample& sample, TStream& stream) {
     TParseWAV parser(sample);
     parser.DataPreloaded = parser.DataAbsent = true;
     parser.ParseMemory(decoder.GetWrapper(true));
-    return 0;
 }
 
-int LoadWavPackFile(TWAVSample& sample, const String& fileName) {
-    TFileStream file(fileName, fmOpenRead | fmShareDenyWrite);
-    const int result = LoadWavPackStream(sample, file);
-    if (result == 0) sample.FileName = fileName;
-    return result;
+TLoadResult LoadWavPackStream(TWAVSample& sample, TStream& stream) {
+    if (!BindWavPackLibrary()) return lrNoLibrary;
+    return RunLoader(sample, [&] {
+        Unpack(sample, stream);
+        return lrOk;
+    });
+}
+
+TLoadResult LoadWavPackFile(TWAVSample& sample, const String& fileName) {
+    if (!BindWavPackLibrary()) return lrNoLibrary;
+    return RunLoader(sample, [&] {
+        TFileStream file(fileName, fmOpenRead | fmShareDenyWrite);
+        Unpack(sample, file);
+        sample.FileName = fileName;
+        return lrOk;
+    });
 }
 
 // ---- Writing

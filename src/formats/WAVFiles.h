@@ -3,7 +3,7 @@
 #include <map>
 #include <span>
 
-#include "sample/WAV.h"
+#include "formats/LoadResult.h"
 
 // ---- Writing
 
@@ -31,20 +31,10 @@ void CopyToClipboard(TWAVSample& sample, int first, int last, int flags = 0);
 
 // ---- Reading
 
-enum TWAVResult {
-    wrOk = 0,
-    wrNoFile = 1,      // it can't be opened
-    wrNoWAV = 2,       // or there is no audio in it
-    wrUnreadable = 3,  // no codec for the audio, no memory, or a format that makes no sense
-    wrNoImage = 4,     // nothing there, or the file can't be mapped
-    wrEmptyImage = 6,
-    wrNoClipboard = 7,  // there is no audio on the clipboard
-};
-
-// These replace the whole sample (but for its view flags) and return a TWAVResult.
-int LoadWAVFile(TWAVSample& sample, const String& fileName);
-int LoadWAVFromMemory(TWAVSample& sample, std::span<const uint8_t> image);
-int PasteWAVFromClipboard(TWAVSample& sample);
+// These replace the whole sample, but for its view flags.
+TLoadResult LoadWAVFile(TWAVSample& sample, const String& fileName);
+TLoadResult LoadWAVFromMemory(TWAVSample& sample, std::span<const uint8_t> image);
+TLoadResult PasteWAVFromClipboard(TWAVSample& sample);
 bool ClipboardHasAudio();
 
 // Walks the chunks of an image and hands what it finds to the sample. Nothing in an image is trusted: sizes end where
@@ -58,13 +48,13 @@ public:
     // The image is a header whose data chunk lacks its bytes.
     bool DataAbsent = false;
 
-    int ParseFile(const String& fileName);
-    int ParseMemory(std::span<const uint8_t> image);
-    int ParseClipboard();
+    TLoadResult ParseFile(const String& fileName);
+    TLoadResult ParseMemory(std::span<const uint8_t> image);
+    TLoadResult ParseClipboard();
 
 private:
     using TBytes = std::span<const uint8_t>;
-    int Parse(TBytes image);
+    TLoadResult Parse(TBytes image);
     void Walk(size_t pos, size_t end, int depth);
     void ReadChunk(uint32_t id, TBytes chunk);
 
@@ -85,7 +75,7 @@ private:
     std::shared_ptr<TFileMapping> Mapping;  // of a parsed file
     TWaveFormat Format;
     bool FormatFound = false, DataFound = false;
-    int DataResult = wrOk;
+    TLoadResult DataResult = lrOk;
     uint32_t ListType = 0;               // 0 outside lists
     std::map<int, size_t> RegionsByCue;  // ids are unique; of equal ones the first counts
 };

@@ -12,15 +12,15 @@
 
 // ---- The parser
 
-int TParseWAV::Parse(TBytes image) {
-    if (!image.data()) return wrNoImage;
+TLoadResult TParseWAV::Parse(TBytes image) {
+    if (!image.data()) return lrOtherFormat;
     Image = image;
-    int result = wrNoWAV;
+    TLoadResult result = lrOtherFormat;
     if (image.size() >= 16 && At<uint32_t>(image, 0) == ChunkId("RIFF") && At<uint32_t>(image, 8) == ChunkId("WAVE")) {
         size_t end = At<uint32_t>(image, 4) + 8;  // wraps around for files that were never finished
         if (end == 0 || end > image.size()) end = image.size();
         Walk(12, end, 0);
-        result = DataFound || DataPreloaded ? DataResult : wrNoWAV;
+        result = DataFound || DataPreloaded ? DataResult : lrOtherFormat;
     }
     Sample.ValidateRegions(false, true, AllRegionKinds);
     Sample.ResolveTempo();
@@ -29,7 +29,7 @@ int TParseWAV::Parse(TBytes image) {
 
 void TParseWAV::Walk(size_t pos, size_t end, int depth) {
     constexpr int MaxDepth = 8;
-    while (pos + 8 <= end && DataResult == wrOk) {
+    while (pos + 8 <= end && DataResult == lrOk) {
         const uint32_t id = At<uint32_t>(Image, pos);
         const int32_t givenSize = int32_t(At<uint32_t>(Image, pos + 4));
         pos += 8;
@@ -50,32 +50,32 @@ void TParseWAV::Walk(size_t pos, size_t end, int depth) {
     }
 }
 
-int TParseWAV::ParseMemory(TBytes image) {
-    return image.empty() ? wrEmptyImage : Parse(image);
+TLoadResult TParseWAV::ParseMemory(TBytes image) {
+    return Parse(image);
 }
 
-int TParseWAV::ParseFile(const String& fileName) {
+TLoadResult TParseWAV::ParseFile(const String& fileName) {
     const HANDLE file = CreateFileW(fileName.c_str(), GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING,
                                     FILE_FLAG_SEQUENTIAL_SCAN, nullptr);
-    if (file == INVALID_HANDLE_VALUE) return wrNoFile;
+    if (file == INVALID_HANDLE_VALUE) return lrNoFile;
     LARGE_INTEGER size{};
     GetFileSizeEx(file, &size);
     const HANDLE mapping = CreateFileMappingW(file, nullptr, PAGE_READONLY, 0, 0, nullptr);
     CloseHandle(file);
-    if (!mapping) return size.QuadPart ? wrNoImage : wrNoWAV;
+    if (!mapping) return size.QuadPart ? lrNoFile : lrOtherFormat;
     Mapping = std::make_shared<TFileMapping>(mapping, ExpandFileName(fileName));
 
     const std::unique_ptr<const void, decltype(&UnmapViewOfFile)> view(MapViewOfFile(mapping, FILE_MAP_READ, 0, 0, 0),
                                                                        UnmapViewOfFile);
-    if (!view) return wrNoImage;
-    const int result = Parse({static_cast<const uint8_t*>(view.get()), size_t(size.QuadPart)});
+    if (!view) return lrNoFile;
+    const TLoadResult result = Parse({static_cast<const uint8_t*>(view.get()), size_t(size.QuadPart)});
     Mapping.reset();
     Sample.StartStreaming();
     return result;
 }
 
-int TParseWAV::ParseClipboard() {
-    if (!Clipboard().HasFormat(CF_WAVE)) return wrNoClipboard;
+TLoadResult TParseWAV::ParseClipboard() {
+    if (!Clipboard().HasFormat(CF_WAVE)) return lrNoClipboard;
     TMemoryStream image;
     ClipboardToStream(CF_WAVE, image);
     return ParseMemory(image.Contents());
@@ -83,16 +83,16 @@ int TParseWAV::ParseClipboard() {
 
 // ---- Loading
 
-int LoadWAVFile(TWAVSample& sample, const String& fileName) {
-    sample.Reset(false);
-    TParseWAV parser(sample);
-    parser.DataPreloaded = LoadOggFile(fileName, sample) == orOk;  // a WAV file may hold a whole Ogg stream
-    return parser.ParseFile(fileName);
+TLoadResult LoadWAVFile(TWAVSample& sample, const String& fileName) {
+    return RunLoader(sample, [&] {
+        TParseWAV parser(sample);
+        parser.DataPreloaded = LoadOggFile(fileName, sample) == lrOk;  // a WAV file may hold a whole Ogg stream
+        return parser.ParseFile(fileName);
+    });
 }
 
-int LoadWAVFromMemory(TWAVSample& sample, std::span<const uint8_t> image) {
-    sample.Reset(false);
-    return TParseWAV(sample).ParseMemory(image);
+TLoadResult LoadWAVFromMemory(TWAVSample& sample, std::span<const uint8_t> image) {
+    return RunLoader(sample, [&] { return TParseWAV(sample).ParseMemory(image); });
 }
 
 unsigned AudioClipboardFileFormat() {
@@ -103,9 +103,9 @@ bool ClipboardHasAudio() {
     return Clipboard().HasFormat(CF_WAVE) || Clipboard().HasFormat(AudioClipboardFileFormat());
 }
 
-int PasteWAVFromClipboard(TWAVSample& sample) {
-    sample.Reset(false);
-    if (!Clipboard().HasFormat(AudioClipboardFileFormat())) return TParseWAV(sample).ParseClipboard();
+TLoadResult PasteWAVFromClipboard(TWAVSample& sample) {
+    if (!Clipboard().HasFormat(AudioClipboardFileFormat()))
+        return RunLoader(sample, [&] { return TParseWAV(sample).ParseClipboard(); });
     TMemoryStream bytes;
     ClipboardToStream(AudioClipboardFileFormat(), bytes);
     TClipboardFileRecord record;  // whatever another program put there

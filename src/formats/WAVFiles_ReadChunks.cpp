@@ -41,7 +41,7 @@ void TParseWAV::ReadChunk(uint32_t id, TBytes chunk) {
 void TParseWAV::ReadData(TBytes chunk) {
     constexpr uint32_t MinRate = 100, MaxRate = 100000000;
     DataFound = true;
-    DataResult = wrUnreadable;
+    DataResult = lrUnreadable;
     Sample.FreeData(true);
     if (Format->Tag == WaveTagMP3) {
         // Many files don't give the bitrate, by which codecs divide. The stream itself does.
@@ -74,7 +74,7 @@ void TParseWAV::ReadData(TBytes chunk) {
     if (ConvertWAVData(chunk, frames, Format, wanted) != crOk) return;
     const int length = int(frames.Size() >> Sample.FrameShift);
     Sample.AttachData(std::move(frames), length);
-    DataResult = wrOk;
+    DataResult = lrOk;
 }
 
 // Leaves long audio in its file. Only what lies there as it would in memory can stay.
@@ -86,7 +86,7 @@ bool TParseWAV::KeepDataMapped(TBytes chunk) {
     Sample.Mapping = Mapping;
     Sample.DataOffset = offset;
     Sample.Length = int(length);
-    DataResult = wrOk;
+    DataResult = lrOk;
     return true;
 }
 

@@ -43,11 +43,11 @@ static void NormalizeLoudness(TWAVSample& sample) {
     if (loudest > 0) sample.Amplify(0, sample.Length - 1, 0.05f / loudest);
 }
 
-static void FilterWhole(TFFTFilter& filter, TWAVSample& sample, float wet) {
-    filter.WetGain = wet;
-    filter.DryGain = 1 - wet;
+static void FilterWhole(TFFTFilter& filter, TWAVSample& sample, TFilterSettings settings, float wet) {
+    settings.WetGain = wet;
+    settings.DryGain = 1 - wet;
     int first = 0, last = sample.Length - 1;
-    filter.Filter(first, last);
+    filter.Filter(first, last, settings);
     filter.Mix(first, last);
     ThreadProgress().Caption.clear();
 }
@@ -56,9 +56,9 @@ static void FilterWhole(TFFTFilter& filter, TWAVSample& sample, float wet) {
 static void SelfConvolve(TWAVSample& sample, float amount) {
     TFFTFilter filter;
     filter.SetTarget(sample);
-    filter.SetImpulse(sample, TImpulseNorm::Energy);
-    filter.AddTail = false;
-    FilterWhole(filter, sample, amount * 0.5f);
+    TFilterSettings settings = filter.SetImpulse(sample, TImpulseNorm::Energy);
+    settings.AddTail = false;
+    FilterWhole(filter, sample, settings, amount * 0.5f);
 }
 
 static void ApplyEQ(TWAVSample& sample, const TMMap& map, float stretch, float mix) {
@@ -80,8 +80,8 @@ static void ApplyEQ(TWAVSample& sample, const TMMap& map, float stretch, float m
     }
     TFFTFilter filter;
     filter.SetTarget(sample);
-    filter.SetEQCurve(curve, true);
-    FilterWhole(filter, sample, mix);
+    const TFilterSettings settings = filter.SetEQCurve(curve, true);
+    FilterWhole(filter, sample, settings, mix);
 }
 
 static void ShapeImpulse(TImpulseSettings& settings) {

@@ -52,7 +52,8 @@ static std::unique_ptr<TWAVSample> LoadStoredImpulse(const TPlugState& state, co
     if (state.ByReference) return LoadReplacement(old, fileName);
     auto sample = std::make_unique<TWAVSample>();
     sample->Assign(old, spViewFlags);
-    if (LoadWAVFromMemory(*sample, state.Impulse) != 0) throw Exception(L"The stored impulse is damaged.");
+    const TLoadResult result = LoadWAVFromMemory(*sample, state.Impulse);
+    if (result != lrOk && result != lrNoFrames) throw Exception(L"The stored impulse is damaged.");  // it may be empty
     sample->FileName = fileName;
     return sample;
 }

@@ -13,14 +13,6 @@
 
 static constexpr int ResampleQuality = 9;
 
-void TFFTFilter::Reset() {
-    Latency = ImpulseStart = 0;
-    DryGain = 0;
-    WetGain = NormFactor = 1;
-    AddTail = SilenceBefore = SilenceAfter = true;
-    Norm = TImpulseNorm::Energy;
-}
-
 void TFFTFilter::ShowCaption(const String& text) const {
     ThreadProgress().Caption = CaptionPrefix + text;
 }
@@ -31,17 +23,17 @@ static String ResamplingCaption(double rate) {
 
 // ---- Impulses
 
-void TFFTFilter::SetImpulse(const TWAVSample& impulse, TImpulseNorm norm) {
-    Reset();
+TFilterSettings TFFTFilter::SetImpulse(const TWAVSample& impulse, TImpulseNorm norm) {
     Norm = norm;
     Impulse.Assign(impulse, spAll);
     if (Impulse.Length != impulse.Length) throw EOutOfMemory();
     PrepareImpulse();
-    Latency = ImpulseStart + Impulse.Length - 1;
+    ImpulseLatency = ImpulseStart + Impulse.Length - 1;
+    return {};
 }
 
-void TFFTFilter::SetNoiseImpulse(int length, int seed) {
-    Reset();
+TFilterSettings TFFTFilter::SetNoiseImpulse(int length, int seed) {
+    Norm = TImpulseNorm::Energy;
     ReportProgressText(Target, CaptionPrefix + L"Computing impulse...", 0, 0);
     Impulse.Reset(true);
     Impulse.SetFormat(Target->Channels, sfFloat32);
@@ -49,13 +41,15 @@ void TFFTFilter::SetNoiseImpulse(int length, int seed) {
     if (!Impulse.Allocate(length, true)) throw EOutOfMemory();
     Impulse.GenerateNoise(0, length - 1, true, 1, seed);
     PrepareImpulse();
-    Latency = ImpulseStart + (Impulse.Length - 1) / 2;
-    AddTail = false;
+    ImpulseLatency = ImpulseStart + (Impulse.Length - 1) / 2;
     Norm = TImpulseNorm::Level;
+    return {.AddTail = false};
 }
 
 // Brings the impulse to the higher of the two rates, cuts silence off its ends and measures it.
 void TFFTFilter::PrepareImpulse() {
+    ImpulseStart = 0;
+    NormFactor = 1;
     if (Impulse.IsEmpty()) return;
     Impulse.ConvertFormat(Impulse.Channels, sfFloat32);
     const double rate = std::max(Impulse.SampleRate, Target->SampleRate), ratio = Impulse.SampleRate / rate;
@@ -63,7 +57,6 @@ void TFFTFilter::PrepareImpulse() {
     Impulse.SetSampleRate(rate, ResampleQuality);
     ReportProgressText(Target, CaptionPrefix + L"Computing impulse...", 0, 0);
     int last = Impulse.Length - 1;
-    ImpulseStart = 0;
     Impulse.TrimSilence(ImpulseStart, last, 0);
 
     double size = 0;
@@ -91,8 +84,10 @@ static int InaudibleStart(TIterator values, int limit) {
     return limit;
 }
 
-void TFFTFilter::SetEQCurve(TWAVSample& curve, bool smooth) {
-    Reset();
+TFilterSettings TFFTFilter::SetEQCurve(TWAVSample& curve, bool smooth) {
+    constexpr TFilterSettings settings = {.AddTail = false, .SilenceBefore = false, .SilenceAfter = false};
+    Norm = TImpulseNorm::Energy;
+    NormFactor = 1;
     Impulse.FreeData(true);
     if (smooth) SmoothCurveGaussian(curve, 1.0 / 128);
     const int order = CeilLog2(int64_t(curve.Length) - 1) + 1, size = 1 << order, half = size / 2;
@@ -102,7 +97,7 @@ void TFFTFilter::SetEQCurve(TWAVSample& curve, bool smooth) {
             DebugMessage(L"Wrong EQ length.", true);
         else
             OutputDebugStringW(L"Wrong EQ length.");
-        return;
+        return settings;
     }
     TFFT fft;
     if (!fft.Init(order, TFFTPrecision::Single, ippAlgHintAccurate, IPP_FFT_DIV_INV_BY_N)) throw EOutOfMemory();
@@ -132,8 +127,8 @@ void TFFTFilter::SetEQCurve(TWAVSample& curve, bool smooth) {
     Impulse.SetSampleRate(Target->SampleRate, 0);
     if (!Impulse.Allocate(size - before - after, false)) throw EOutOfMemory();
     std::copy(points.begin() + before, points.end() - after, Impulse.FloatPtr());
-    Latency = (size - 1) / 2 - after;
-    AddTail = SilenceBefore = SilenceAfter = false;
+    ImpulseLatency = (size - 1) / 2 - after;
+    return settings;
 }
 
 void SmoothCurveGaussian(TWAVSample& curve, double width) {
@@ -146,7 +141,7 @@ void SmoothCurveGaussian(TWAVSample& curve, double width) {
     for (int i = 0; i < points; ++i) *lowPass.FloatPtr(i) = float(std::exp(-0.5 * std::pow(i / deviation, 2)));
     TFFTFilter filter;
     filter.SetTarget(curve);
-    filter.SetEQCurve(lowPass, false);
+    const TFilterSettings settings = filter.SetEQCurve(lowPass, false);
 
     // Both ends go on as they are while it is smoothed.
     const int length = curve.Length;
@@ -158,7 +153,7 @@ void SmoothCurveGaussian(TWAVSample& curve, double width) {
             curve.SetSample(2 * length + i, c, curve.GetSample(2 * length - 1, c));
         }
     int first = 0, last = 3 * length - 1;
-    filter.Filter(first, last);
+    filter.Filter(first, last, settings);
     filter.Mix(first, last);
     curve.Crop(length, 2 * length - 1);
 }
@@ -166,7 +161,7 @@ void SmoothCurveGaussian(TWAVSample& curve, double width) {
 // ---- Filtering
 
 void TFFTFilter::PrepareTarget(int& first, int& last) {
-    if (Impulse.IsEmpty()) return;
+    if (Impulse.IsEmpty() || !Target->ClipRange(first, last)) return;
     if (!Target->EnsureInMemory()) throw EOutOfMemory();
     const double rate = std::max(Impulse.SampleRate, Target->SampleRate), ratio = rate / Target->SampleRate;
     ShowCaption(ResamplingCaption(rate));
@@ -188,12 +183,15 @@ static int BlockOrder(int impulseLength, int64_t count) {
 }
 
 // Overlap-save: of each block of the convolution, the first frames are wrapped around and thrown away.
-void TFFTFilter::Filter(int& first, int& last) {
+float TFFTFilter::Filter(int& first, int& last, const TFilterSettings& settings) {
     Wet.FreeData(true);
-    if (Impulse.IsEmpty() || Target->IsEmpty()) return;
+    Settings = settings;
+    Latency = ImpulseLatency + settings.Delay;
+    if (Impulse.IsEmpty() || !Target->ClipRange(first, last)) return 0;
     PrepareTarget(first, last);
     ShowCaption(L"Filtering...");
-    const int64_t start = int64_t(first) - Latency, end = int64_t(last) - (AddTail ? std::min(Latency, 0) : Latency);
+    const int64_t start = int64_t(first) - Latency,
+                  end = int64_t(last) - (settings.AddTail ? std::min(Latency, 0) : Latency);
     const int length = Impulse.Length, order = BlockOrder(length, end - start + 1);
     if (!FFT.Init(order, TFFTPrecision::Single, ippAlgHintAccurate, IPP_FFT_DIV_INV_BY_N)) throw EOutOfMemory();
     const int size = 1 << order, step = size - length + 1;
@@ -213,8 +211,8 @@ void TFFTFilter::Filter(int& first, int& last) {
     float peak = 0;
     for (int64_t pos = start; pos <= end; pos += step) {
         Target->ReadChannels({inputOf(0), inputOf(channels - 1)}, int(pos), int(pos + size - 1));
-        const int64_t before = SilenceBefore ? std::clamp<int64_t>(first - pos, 0, size) : 0;
-        const int64_t inside = SilenceAfter ? std::clamp<int64_t>(last - pos + 1, 0, size) : size;
+        const int64_t before = settings.SilenceBefore ? std::clamp<int64_t>(first - pos, 0, size) : 0;
+        const int64_t inside = settings.SilenceAfter ? std::clamp<int64_t>(last - pos + 1, 0, size) : size;
         for (size_t c = 0; c < channels; ++c) {
             float* x = inputOf(c);
             std::fill(x, x + before, 0.0f);
@@ -226,39 +224,34 @@ void TFFTFilter::Filter(int& first, int& last) {
         const int wetFirst = int(pos - start), wetLast = wetFirst + step - 1;
         Wet.WriteChannels({inputOf(0) + length - 1, inputOf(channels - 1) + length - 1}, wetFirst, wetLast);
         ReportProgress(Target, wetFirst, Wet.Length);
-        if (StopLevel > 0) {
+        if (settings.StopLevel > 0) {
             peak = std::max(peak, Wet.GetPeak(wetFirst, wetLast));
-            if (peak >= StopLevel) {
-                peak = -1;
-                break;
-            }
+            if (peak >= settings.StopLevel) return -1;
         }
     }
-    StopLevel = peak;
+    return peak;
 }
 
 void TFFTFilter::Mix(int first, int last) {
-    if (Wet.IsEmpty()) return;
+    if (Wet.IsEmpty() || !Target->ClipRange(first, last)) return;
     ReportProgressText(Target, CaptionPrefix + L"Mixing...", 0, 0);
-    Target->ClampRange(first, last);
     const int frames = last - first + 1;
-    float gain = WetGain;
+    float gain = Settings.WetGain;
     if (Norm != TImpulseNorm::Level) {
         gain *= NormFactor;
     } else if (const float level = Wet.GetRMS(0, frames - 1); level > 0) {
         gain *= Target->GetRMS(first, last) / level;
     }
-    const int heard = int(std::min<int64_t>(int64_t(frames) + (AddTail ? Latency : 0), Wet.Length));
+    const int heard = int(std::min<int64_t>(int64_t(frames) + (Settings.AddTail ? Latency : 0), Wet.Length));
     if (gain != 1) Wet.Amplify(0, heard - 1, gain);
     const int values = frames * Target->Channels;
-    if (DryGain != 0) AddScaled(Target->FloatPtr(first), Wet.FloatPtr(), values, DryGain);
+    if (Settings.DryGain != 0) AddScaled(Target->FloatPtr(first), Wet.FloatPtr(), values, Settings.DryGain);
     std::copy_n(Wet.FloatPtr(), values, Target->FloatPtr(first));
     Target->Changed(false);
 }
 
 void TFFTFilter::AppendTail(int first, int& last) {
-    if (Wet.IsEmpty() || !AddTail) return;
-    Target->ClampRange(first, last);
+    if (Wet.IsEmpty() || !Settings.AddTail || !Target->ClipRange(first, last)) return;
     const int behind = last + 1;
     last += Latency;
     if (last < behind) return;

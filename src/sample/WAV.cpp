@@ -214,3 +214,9 @@ void TWAVSample::ClampRange(int& first, int& last) const {
     ClampPos(first);
     last = std::min(Length - 1, std::max(first, last));
 }
+
+bool TWAVSample::ClipRange(int& first, int& last) const {
+    first = std::max(first, 0);
+    last = std::min(last, Length - 1);
+    return first <= last;
+}

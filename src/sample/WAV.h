@@ -3,7 +3,8 @@
 //
 // The frames are interleaved, mono or stereo, as 16-bit integers or 32-bit floats. They lie in memory (Data) or stay
 // inside a memory-mapped file (Mapping), read through a TWAVMapView; every operation that changes frames brings them
-// into memory first. Positions are frame indexes, and the last frame of a range belongs to it.
+// into memory first. Positions are frame indexes, and the last frame of a range belongs to it. Of a range that reaches
+// beyond the data everything uses the part inside; an empty or reversed one does nothing and measures 0.
 // A sample belongs to one thread at a time: whoever shares one holds a lock around it.
 #include <array>
 #include <memory>
@@ -113,7 +114,8 @@ public:
 
     // -- Positions
     void ClampPos(int& frame) const;
-    void ClampRange(int& first, int& last) const;  // an empty sample gives 0..-1
+    void ClampRange(int& first, int& last) const;               // at least one frame, where there is one
+    [[nodiscard]] bool ClipRange(int& first, int& last) const;  // to the frames that exist; False: there are none
     bool IsValidPos(int frame) const { return frame >= 0 && frame < Length; }
 
     // Copies the parts of another sample that TSampleParts names. With spTakeData a source that is given up with
@@ -269,7 +271,7 @@ private:
     void AssignProperties(const TWAVSample& source, int parts);
     int KindOf(int index) const;
     void RequireMemory();  // EnsureInMemory, or raises
-    bool BeginFloatEdit(int first, int last);
+    bool BeginEdit(int& first, int& last, bool asFloat = false);
 };
 
 // Converts frames between 1 and 2 channels, 16-bit integers and floats. Dest has room for them. Normalize turns audio

@@ -9,6 +9,14 @@ void TWAVSample::RequireMemory() {
     if (!EnsureInMemory()) throw EOutOfMemory();
 }
 
+// What every change of values begins with. False when there is nothing to change.
+bool TWAVSample::BeginEdit(int& first, int& last, bool asFloat) {
+    if (!ClipRange(first, last)) return false;
+    RequireMemory();
+    if (asFloat) ConvertFormat(Channels, sfFloat32);
+    return true;
+}
+
 // Calls Edit with the start and end of every region and of the loop. A marker has no end to change.
 template <class TEdit>
 static void EditPositions(TWAVSample& sample, const TEdit& edit) {
@@ -53,22 +61,22 @@ void TWAVSample::ResizeAt(int pos, int delta, bool clearNew) {
 }
 
 void TWAVSample::DeleteFrames(int first, int last) {
-    if (last < first) return;
-    ResizeAt(first, first - last - 1, true);
+    if (ClipRange(first, last)) ResizeAt(first, first - last - 1, true);
 }
 
 void TWAVSample::InsertSilence(int first, int last) {
+    first = std::max(first, 0);
     if (last >= first) ResizeAt(first, last - first + 1, true);
 }
 
 void TWAVSample::Crop(int first, int last) {
+    if (!ClipRange(first, last)) return;
     DeleteFrames(last + 1, Length - 1);
     DeleteFrames(0, first - 1);
 }
 
 void TWAVSample::ClearRange(int first, int last) {
-    if (IsEmpty() || last < first) return;
-    RequireMemory();
+    if (!BeginEdit(first, last)) return;
     std::memset(FramePtr(first), 0, size_t(last - first + 1) << FrameShift);
     Changed(false);
 }
@@ -147,8 +155,7 @@ static void ReverseFrames(uint8_t* frames, int count) {
 }
 
 void TWAVSample::Reverse(int first, int last) {
-    if (IsEmpty() || last <= first) return;
-    RequireMemory();
+    if (!BeginEdit(first, last)) return;
     const auto reverse = BytesPerFrame() == 2   ? ReverseFrames<uint16_t>
                          : BytesPerFrame() == 4 ? ReverseFrames<uint32_t>
                                                 : ReverseFrames<uint64_t>;
@@ -176,9 +183,7 @@ static void KeepChannel(TValue* frames, int count, int channel, bool asMono) {
 }
 
 void TWAVSample::ExtractChannel(int first, int last, int channel) {
-    if (Channels != 2 || IsEmpty() || last < first) return;
-    RequireMemory();
-    ClampRange(first, last);
+    if (Channels != 2 || !BeginEdit(first, last)) return;
     const bool whole = first == 0 && last == Length - 1;
     if (Format == sfInt16)
         KeepChannel(Int16Ptr(first), last - first + 1, channel, whole);
@@ -228,10 +233,7 @@ TCut SilenceRun(TWAVSample& sample, int first, int last, int fadeLength) {
 }  // namespace
 
 int TWAVSample::RemoveSilence(int first, int last, float threshold, int minGap, bool addMarkers, bool onlyEnds) {
-    if (IsEmpty()) return last;
-    ConvertFormat(Channels, sfFloat32);
-    RequireMemory();
-    ClampRange(first, last);
+    if (!BeginEdit(first, last, true)) return last;
     if (addMarkers) DeleteRegionsInRange(first, last, AllRegionKinds & ~(1 << rkLoop));
     if (minGap < 0) minGap = std::max(1, Round(SampleRate * 0.03));
     const int fadeLength = std::max(1, Round(SampleRate * 0.005));

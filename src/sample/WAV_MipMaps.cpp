@@ -60,9 +60,10 @@ static void FindRange(const float* values, int64_t count, TMinMax (&range)[2]) {
 }
 
 bool TWAVSample::GetBlockMinMax(int first, int count, int mode, TMinMax& pair) {
-    const uint8_t* frames = count > 0 ? View.GetFrames(*this, first, first + count - 1) : nullptr;
+    int last = int(std::min<int64_t>(int64_t(first) + count, Length)) - 1;
+    const uint8_t* frames = ClipRange(first, last) ? View.GetFrames(*this, first, last) : nullptr;
     if (!frames) return false;
-    count = std::min(count, Length - first);
+    count = last - first + 1;
     TMinMax range[2];
     const int64_t values = int64_t(count) * Channels;
     if (Format == sfInt16)
@@ -106,9 +107,9 @@ TWAVMipMap* TWAVSample::GetMipMap(int blockSize, int channelMode) {
 
 void WAVRangeMinMax(TWAVSample& sample, int first, int count, int mode, TMinMax& pair, const TWAVMipMap* mipMap,
                     bool wholeBlocks) {
-    count = std::min(count, sample.Length - first);
-    if (count <= 0) return;
-    const int end = first + count;
+    const int end = int(std::min<int64_t>(int64_t(first) + count, sample.Length));
+    first = std::max(first, 0);
+    if (first >= end) return;
     const auto mergeFrames = [&](int from, int to) {
         TMinMax found;
         if (from < to && sample.GetBlockMinMax(from, to - from, mode, found)) Merge(pair, found.Min, found.Max);

@@ -11,29 +11,18 @@
 #include "dsp/SoundProcs_Edges.h"
 #include "sample/WAV.h"
 
-// Makes the frames floats in memory. False when there is nothing to change.
-bool TWAVSample::BeginFloatEdit(int first, int last) {
-    if (IsEmpty() || last < first) return false;
-    RequireMemory();
-    ConvertFormat(Channels, sfFloat32);
-    return true;
-}
-
 // ---- Gain and channels
 
 void TWAVSample::Amplify(int first, int last, float gain) {
-    if (!BeginFloatEdit(first, last)) return;
+    if (!BeginEdit(first, last, true)) return;
     CopyScaled(FloatPtr(first), FloatPtr(first), (last - first + 1) * Channels, gain);
     Changed(false);
 }
 
 void TWAVSample::MultiplyByCurve(int first, int last, std::span<const float> gains) {
-    if (first < 0) {
-        gains = gains.subspan(std::min(gains.size(), size_t(-int64_t(first))));
-        first = 0;
-    }
-    if (!BeginFloatEdit(first, last)) return;
-    const int count = int(std::min<int64_t>(std::min(last, Length - 1) - first + 1, int64_t(gains.size())));
+    if (first < 0) gains = gains.subspan(std::min(gains.size(), size_t(-int64_t(first))));
+    if (!BeginEdit(first, last, true)) return;
+    const int count = int(std::min<int64_t>(last - first + 1, int64_t(gains.size())));
     float* frames = FloatPtr(first);
     if (Channels == 2)
         ApplyGainCurveStereo(frames, frames, gains.data(), count);
@@ -46,14 +35,14 @@ void TWAVSample::ApplyStereoMatrix(int first, int last, const TStereoMatrix& mat
     const float others[] = {matrix.LR, matrix.RL, matrix.StepLL, matrix.StepRR, matrix.StepLR, matrix.StepRL};
     if (matrix.LL == matrix.RR && std::all_of(std::begin(others), std::end(others), [](float x) { return x == 0; }))
         return Amplify(first, last, matrix.LL);
-    if (!BeginFloatEdit(first, last)) return;
+    if (!BeginEdit(first, last, true)) return;
     ConvertFormat(2, sfFloat32);
     MatrixStereo(FloatPtr(first), FloatPtr(first), last - first + 1, matrix);
     Changed(false);
 }
 
 void TWAVSample::RemoveDCOffset(int first, int last) {
-    if (first < 0 || last >= Length || !BeginFloatEdit(first, last)) return;
+    if (!BeginEdit(first, last, true)) return;
     const int count = last - first + 1;
     for (int c = 0; c < Channels; ++c) {
         float* values = FloatPtr(first) + c;
@@ -66,8 +55,7 @@ void TWAVSample::RemoveDCOffset(int first, int last) {
 }
 
 void TWAVSample::Invert(int first, int last) {
-    if (IsEmpty() || last < first) return;
-    RequireMemory();
+    if (!BeginEdit(first, last)) return;
     const int64_t values = int64_t(last - first + 1) * Channels;
     if (Format == sfInt16)
         for (int16_t *x = Int16Ptr(first), *end = x + values; x < end; ++x) *x = int16_t(std::min(-*x, 32767));
@@ -77,8 +65,7 @@ void TWAVSample::Invert(int first, int last) {
 }
 
 void TWAVSample::SwapChannels(int first, int last) {
-    if (Channels != 2 || IsEmpty() || last < first) return;
-    RequireMemory();
+    if (Channels != 2 || !BeginEdit(first, last)) return;
     for (int i = first; i <= last; ++i)
         if (Format == sfInt16)
             std::swap(Int16Ptr(i)[0], Int16Ptr(i)[1]);
@@ -103,7 +90,7 @@ static void FillChannel(TWAVSample& sample, int first, int last, int channel, co
 
 void TWAVSample::GenerateNoise(int first, int last, bool gaussian, float amount, int seed) {
     constexpr int AnySeed = 2147483647;
-    if (!BeginFloatEdit(first, last)) return;
+    if (!BeginEdit(first, last, true)) return;
     for (int c = 0; c < Channels; ++c) {
         unsigned state = seed == AnySeed ? std::random_device()() : unsigned(seed);
         FillChannel(*this, first, last, c, [&](float* block, int count, int) {
@@ -117,7 +104,7 @@ void TWAVSample::GenerateNoise(int first, int last, bool gaussian, float amount,
 }
 
 void TWAVSample::GenerateTone(int first, int last, double freq, double phase, float magnitude) {
-    if (!BeginFloatEdit(first, last)) return;
+    if (!BeginEdit(first, last, true)) return;
     const double step = freq / SampleRate;
     for (int c = 0; c < Channels; ++c)
         FillChannel(*this, first, last, c, [&](float* block, int count, int done) {
@@ -174,27 +161,28 @@ private:
 
 void TWAVSample::CrossFade(const TWAVSample* source, int sourceFirst, int first, int last, float fromGain, float toGain,
                            int shape, float tension) {
-    if (!BeginFloatEdit(first, last)) return;
+    int from = first, to = last;  // the curve spans the whole range
+    if (!BeginEdit(from, to, true)) return;
     if (source) ConvertFormat(std::max(Channels, source->Channels), sfFloat32);
     const double frames = double(last) - first + 1;
     const bool isShort = (shape & fsSoftWhenShort) && FramesToMs(frames) <= 50;
     TFadeCurve curve(isShort ? fsRaisedCosine : shape & 0xFF, tension, int(frames), toGain < fromGain);
     TWAVMapView view;
-    for (int i = std::max(first, 0); i <= std::min(last, Length - 1); ++i) {
+    for (int i = from; i <= to; ++i) {
         const double v = curve.At((double(i) - first + 1) / (frames + 1));
         const float gain = float(fromGain + v * (toGain - fromGain));
         float* frame = FloatPtr(i);
         for (int c = 0; c < Channels; ++c) frame[c] *= gain;
-        const int from = sourceFirst + (i - first);
-        if (!source || !source->IsValidPos(from)) continue;
+        const int64_t at = int64_t(sourceFirst) + i - first;
+        if (!source || at < 0 || at >= source->Length) continue;
         for (int c = 0; c < Channels; ++c)
-            frame[c] += source->GetMappedSample(view, from, std::min(c, source->Channels - 1)) * (1 - gain);
+            frame[c] += source->GetMappedSample(view, int(at), std::min(c, source->Channels - 1)) * (1 - gain);
     }
     Changed(false);
 }
 
 void TWAVSample::SweepFade(int first, int last, bool fadeOut, double amount) {
-    if (first >= last || !BeginFloatEdit(first, last)) return;
+    if (!BeginEdit(first, last, true) || first == last) return;
     SweepFadeRange(FloatPtr(fadeOut ? last : first), Round(SampleRate), last - first + 1, Channels, fadeOut, amount);
     Changed(false);
 }
@@ -221,7 +209,7 @@ static void ForEachBlock(const TWAVSample& sample, int first, int last, const TU
 }
 
 float TWAVSample::GetPeak(int first, int last) const {
-    ClampRange(first, last);
+    if (!ClipRange(first, last)) return 0;
     float peak = 0;
     ForEachBlock(*this, first, last, [&](const float* values, int count) {
         float found;
@@ -232,8 +220,7 @@ float TWAVSample::GetPeak(int first, int last) const {
 }
 
 float TWAVSample::GetRMS(int first, int last) const {
-    ClampRange(first, last);
-    if (last < first) return 0;
+    if (!ClipRange(first, last)) return 0;
     double sum = 0;
     ForEachBlock(*this, first, last, [&](const float* values, int count) {
         double even = 0, odd = 0;
@@ -277,10 +264,7 @@ int TWAVSample::FindZeroCrossing(int frame, int from, int to) const {
 // ---- Level
 
 float TWAVSample::Normalize(int first, int last, float target, bool onlyReduce, bool byRMS, bool toFloat) {
-    if (IsEmpty()) return 0;
-    RequireMemory();
-    if (toFloat) ConvertFormat(Channels, sfFloat32);
-    ClampRange(first, last);
+    if (!BeginEdit(first, last, toFloat)) return 0;
     const float level = byRMS ? GetRMS(first, last) : GetPeak(first, last);
     if (!(level > 0) || (onlyReduce && target >= level)) return level;
     const float gain = target / level;
@@ -295,9 +279,7 @@ float TWAVSample::Normalize(int first, int last, float target, bool onlyReduce, 
 }
 
 void TWAVSample::TrimSilence(int& first, int& last, float threshold) {
-    if (IsEmpty()) return;
-    RequireMemory();
-    ClampRange(first, last);
+    if (!BeginEdit(first, last)) return;
     const int oldFirst = first, oldLast = last;
     while (first < last && GetFramePeak(first) <= threshold) ++first;
     while (last > first && GetFramePeak(last) <= threshold) --last;

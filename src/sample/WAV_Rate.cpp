@@ -26,9 +26,9 @@ static void LowPassBeforeReduction(TWAVSample& sample, double ratio) {
     curve.Fade(std::max(0, pass - pass / 32 - 1), pass - 1, 1, 0, fsRaisedCosine, 0);
     TFFTFilter filter;
     filter.SetTarget(sample);
-    filter.SetEQCurve(curve, false);
+    const TFilterSettings settings = filter.SetEQCurve(curve, false);
     int first = 0, last = sample.Length - 1;
-    filter.Filter(first, last);
+    filter.Filter(first, last, settings);
     filter.Mix(first, last);
     ThreadProgress().Caption = caption;
 }
@@ -78,7 +78,7 @@ void TWAVSample::Resample(double ratio, int quality, TAudioRenderer* outputRende
 // Turns all frequencies by the same angle, tries 250 of them, and keeps the one with the lowest peak.
 float TWAVSample::PhaseRotateForPeak(int first, int last, bool normalize) {
     constexpr int Angles = 250;
-    if (!BeginFloatEdit(first, last)) return 0;
+    if (!BeginEdit(first, last, true)) return 0;
     const float peak = GetPeak(first, last);
     if (peak == 0) return 0;
     const int length = last - first + 1;
@@ -89,18 +89,18 @@ float TWAVSample::PhaseRotateForPeak(int first, int last, bool normalize) {
     TFFTFilter filter;
     filter.SetTarget(work);
 
-    // Filters a copy of the range. False when it gets as loud as StopLevel.
-    const auto turn = [&](double angle, float stopLevel) {
+    // Filters a copy of the range. Its peak, or -1 when it gets as loud as StopLevel.
+    const auto turn = [&](double angle, float stopLevel, bool addTail) {
         std::copy_n(FloatPtr(first), length * Channels, work.FloatPtr());
         for (int i = 0; i < points; ++i) {
             curve.SetSample(i, 0, 1);
             curve.SetSample(i, 1, float(angle));
         }
-        filter.SetEQCurve(curve, false);
-        filter.StopLevel = stopLevel;
+        TFilterSettings settings = filter.SetEQCurve(curve, false);
+        settings.StopLevel = stopLevel;
+        settings.AddTail = addTail;
         int workFirst = 0, workLast = length - 1;
-        filter.Filter(workFirst, workLast);
-        return filter.StopLevel >= 0;
+        return filter.Filter(workFirst, workLast, settings);
     };
 
     float best = peak;
@@ -110,13 +110,13 @@ float TWAVSample::PhaseRotateForPeak(int first, int last, bool normalize) {
         filter.CaptionPrefix = L"Pass " + IntToStr(i) + L"/" + IntToStr(Angles - 1) + L": " +
                                FloatToStrF(AmpToDB(reduction), 1) + L"dB  " + FloatToStrF(reduction, 2) + L"      ";
         const double angle = i * 2 * std::numbers::pi / Angles;
-        if (!turn(angle, best)) continue;
-        best = filter.StopLevel;
+        const float turned = turn(angle, best, false);
+        if (turned < 0) continue;
+        best = turned;
         bestAngle = angle;
     }
     if (bestAngle != 0) {
-        turn(bestAngle, -1);
-        filter.AddTail = last == Length - 1;
+        turn(bestAngle, -1, last == Length - 1);
         int workLast = length - 1;
         filter.Mix(0, workLast);
         filter.AppendTail(0, workLast);

@@ -177,9 +177,9 @@ void TWAVSample::MatchFormat(TWAVSample& other, int parts) {
 // ---- Frames of a range, channel by channel or with silence around them
 
 template <class Value>
-static void Interleave(const std::array<const void*, 2>& buffers, Value* frames, int count, int channels) {
+static void Interleave(const std::array<const void*, 2>& buffers, int skipped, Value* frames, int count, int channels) {
     for (int c = 0; c < channels; ++c) {
-        const Value* values = static_cast<const Value*>(buffers[size_t(c)]);
+        const Value* values = static_cast<const Value*>(buffers[size_t(c)]) + skipped;
         for (int i = 0; i < count; ++i) frames[int64_t(i) * channels + c] = values[i];
     }
 }
@@ -193,11 +193,13 @@ static void Deinterleave(const Value* frames, const std::array<void*, 2>& buffer
 }
 
 void TWAVSample::WriteChannels(std::array<const void*, 2> buffers, int first, int last) {
-    ClampRange(first, last);
+    const int from = first;
+    if (!ClipRange(first, last)) return;
+    const int skipped = first - from, count = last - first + 1;
     if (Format == sfInt16)
-        Interleave(buffers, Int16Ptr(first), last - first + 1, Channels);
+        Interleave(buffers, skipped, Int16Ptr(first), count, Channels);
     else
-        Interleave(buffers, FloatPtr(first), last - first + 1, Channels);
+        Interleave(buffers, skipped, FloatPtr(first), count, Channels);
     Changed(false);
 }
 

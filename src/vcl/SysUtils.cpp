@@ -9,11 +9,18 @@
 #include <charconv>
 #include <cmath>
 #include <cstdio>
+#include <new>
 #include <vector>
 
 TFormatSettings FormatSettings;
 
-Exception::Exception(String message) : std::runtime_error(StringToUtf8(message)), FMessage(std::move(message)) {}
+Exception::Exception(String message)
+    : std::runtime_error(StringToUtf8(message)), FMessage(std::make_shared<const String>(std::move(message))) {}
+
+// Made while there is memory. The standard wants a bad_alloc here, but the allocation passes on what is raised, and one
+// kind of exception for all failures is what callers need.
+static const EOutOfMemory outOfMemory;
+[[maybe_unused]] static const std::new_handler oldNewHandler = std::set_new_handler([] { throw outOfMemory; });
 
 static String SystemErrorText(uint32_t code) {
     wchar_t text[512];

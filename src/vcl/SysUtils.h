@@ -5,6 +5,7 @@
 // Numbers are written and read with "." and no thousands separator whatever the user's regional settings are:
 // the settings record below is the project's own, and the host's locale is never touched.
 #include <cstdint>
+#include <memory>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -12,14 +13,15 @@
 using String = std::wstring;
 using AnsiString = std::string;
 
-// The base of every exception that the system raises. Message is what a user may be shown.
+// The base of every exception that the system raises: a failed allocation raises EOutOfMemory too. Message is what a
+// user may be shown.
 class Exception : public std::runtime_error {
 public:
     explicit Exception(String message);
-    const String& Message() const { return FMessage; }
+    const String& Message() const { return *FMessage; }
 
 private:
-    String FMessage;
+    std::shared_ptr<const String> FMessage;  // copies need no memory
 };
 
 class EOutOfMemory : public Exception {

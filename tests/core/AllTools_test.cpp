@@ -66,5 +66,5 @@ TEST(GrowBuffer, ReusesItsMemoryUntilMoreIsNeeded) {
     EXPECT_EQ(buffer.Reserve(600), block);
     buffer.Reserve(613);
     EXPECT_EQ(buffer.Size(), 1125u);
-    EXPECT_THROW(buffer.Reserve(SIZE_MAX), std::bad_alloc);
+    EXPECT_THROW(buffer.Reserve(SIZE_MAX), EOutOfMemory);
 }

@@ -147,13 +147,10 @@ TEST(DamagedFiles, AreLoadedOrRefusedByTheCodecs) {
             const TBytes bytes = Mutate(original, random);
             TFileStream(name, fmCreate).WriteBuffer(bytes.data(), bytes.size());
             TWAVSample damaged;
-            try {
-                loaded += LoadSampleFile(damaged, name) == 0;
-            } catch (const Exception&) {
-            }
+            loaded += LoadSampleFile(damaged, name) == lrOk;
             ExpectSound(damaged);
         }
-        EXPECT_GT(loaded, 0);
+        if (name != L"damaged.ogg") EXPECT_GT(loaded, 0);  // checksums find any damage there
         EXPECT_LT(loaded, 100);
         DeleteFileIfThere(name);
     }

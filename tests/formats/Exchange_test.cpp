@@ -19,7 +19,7 @@ TEST(Exchange, FilesOfOtherProgramsLoadWithTheSameSamples) {
         raw.LoadFromFile(ChangeFileExt(files[i], L".raw"));
         const auto* expected = reinterpret_cast<const float*>(raw.Memory());
         TWAVSample sample;
-        ASSERT_EQ(LoadWAVFile(sample, files[i]), wrOk) << name;
+        ASSERT_EQ(LoadWAVFile(sample, files[i]), lrOk) << name;
         ASSERT_EQ(int64_t(sample.Length) * sample.Channels * 4, raw.GetSize()) << name;
         EXPECT_EQ(sample.Title.starts_with(L"Hall "), name.starts_with("ffmpeg")) << name;
         for (int f = 0; f < sample.Length; ++f)

@@ -12,7 +12,7 @@
 TEST(AIFF, BringsItsLoopMarkersAndTuning) {
     TWAVSample sample;
     sample.ImportSlices = true;
-    ASSERT_EQ(LoadAIFFBytes(MakeAIFF().Bytes, sample), arOk);
+    ASSERT_EQ(LoadAIFFBytes(MakeAIFF().Bytes, sample), lrOk);
     EXPECT_EQ(sample.SampleRate, 48000);
     EXPECT_EQ(sample.Title, L"Hall");
     EXPECT_EQ(sample.Format, sfInt16);
@@ -43,15 +43,15 @@ TEST(AIFF, SaysWhatIsWrong) {
         TFileBytes File;
         int Result, Length;
     } cases[] = {
-        {file("AIFF", 1, 100, 16, ""), arOk, 100},
-        {file("AIFF", 2, 5000, 16, ""), arOk, 100},  // more announced than there is
-        {file("AIFC", 1, 100, 12, "sowt"), arOk, 100},
-        {file("AIFC", 1, 100, 16, "NONE"), arUnsupported, 0},
-        {file("AIFF", 1, 100, 33, ""), arUnsupported, 0},
-        {file("AIFF", 3, 100, 16, ""), arUnsupported, 0},
-        {file("AIFF", 1, 0, 16, ""), arNoFrames, 0},
-        {file("WAVE", 1, 100, 16, ""), arNotAIFF, 0},
-        {TFileBytes().Text("FO"), arNotAIFF, 0},
+        {file("AIFF", 1, 100, 16, ""), lrOk, 100},
+        {file("AIFF", 2, 5000, 16, ""), lrOk, 100},  // more announced than there is
+        {file("AIFC", 1, 100, 12, "sowt"), lrOk, 100},
+        {file("AIFC", 1, 100, 16, "NONE"), lrUnreadable, 0},
+        {file("AIFF", 1, 100, 33, ""), lrUnreadable, 0},
+        {file("AIFF", 3, 100, 16, ""), lrUnreadable, 0},
+        {file("AIFF", 1, 0, 16, ""), lrNoFrames, 0},
+        {file("WAVE", 1, 100, 16, ""), lrOtherFormat, 0},
+        {TFileBytes().Text("FO"), lrOtherFormat, 0},
     };
     for (const auto& test : cases) {
         TWAVSample sample;

@@ -12,6 +12,7 @@
 #include "formats/SmpLoader_Ogg.h"
 #include "formats/SmpLoader_WavPack.h"
 #include "formats/Units.h"
+#include "formats/WAVFiles.h"
 #include "support/SharedFolder.h"
 
 // Two different tones, on 24-bit steps.
@@ -143,6 +144,20 @@ TEST(SampleFiles, OfOtherProgramsHaveTheirWays) {
     ASSERT_EQ(LoadSampleFile(loaded, L"odd.wav"), 0);
     EXPECT_LT(Difference(sample, loaded, 2500), 0.01);
     for (const wchar_t* name : {L"odd.flac", L"odd.mp3", L"odd.wav"}) DeleteFileIfThere(name);
+}
+
+TEST(SampleFiles, WithoutFramesReplaceNothing) {
+    TWAVSample old(2, sfInt16, 10, true), sample(1, sfFloat32, 30000, true), empty(1, sfInt16, 0, false);
+    Fill(sample);
+    SaveWAVFile(empty, L"empty.wav");
+    ASSERT_EQ(SaveOggFile(sample, L"cut.ogg", -0.5f), 0);
+    std::vector<uint8_t> bytes = ReadFileBytes(L"cut.ogg");
+    bytes.resize(4400);  // the headers and nothing behind them
+    WriteFile(L"cut.ogg", TFileBytes{bytes});
+    for (const wchar_t* name : {L"empty.wav", L"cut.ogg"}) {
+        EXPECT_EQ(LoadReplacement(old, name), nullptr) << StringToUtf8(name);
+        DeleteFileIfThere(name);
+    }
 }
 
 static bool SaveFails(TWAVSample& sample, const String& name) {

@@ -82,7 +82,7 @@ TEST(WAVCodecs, CompressedFilesKeepTheSoundAndThePositions) {
         EXPECT_LT(stream.GetSize(), 60000);
 
         TWAVSample loaded;
-        ASSERT_EQ(LoadWAVFromMemory(loaded, stream.Contents()), wrOk);
+        ASSERT_EQ(LoadWAVFromMemory(loaded, stream.Contents()), lrOk);
         const int factor = 44100 / rate;
         EXPECT_EQ(loaded.SampleRate, rate);
         EXPECT_NEAR(loaded.Length, sample.Length / factor, 505);

@@ -92,7 +92,7 @@ TEST(WAVFiles, EverythingSurvivesARoundTrip) {
             EXPECT_EQ(stream.GetPosition(), stream.GetSize());
 
             TWAVSample loaded;
-            ASSERT_EQ(LoadWAVFromMemory(loaded, stream.Contents().subspan(1)), wrOk);
+            ASSERT_EQ(LoadWAVFromMemory(loaded, stream.Contents().subspan(1)), lrOk);
             ASSERT_EQ(loaded.DataSize(), sample.DataSize());
             EXPECT_EQ(std::memcmp(loaded.Data.Get(), sample.Data.Get(), size_t(sample.DataSize())), 0);
             EXPECT_EQ(loaded.Channels, channels);
@@ -127,7 +127,7 @@ TEST(WAVFiles, PartOfASampleTakesWhatLiesInIt) {
     SaveWAVToStream(sample, stream, 100, 199, 0, wmStored);
     EXPECT_EQ(sample.Regions[0].CueId, -1);
     TWAVSample part;
-    ASSERT_EQ(LoadWAVFromMemory(part, stream.Contents()), wrOk);
+    ASSERT_EQ(LoadWAVFromMemory(part, stream.Contents()), lrOk);
     EXPECT_EQ(part.Length, 100);
     EXPECT_FALSE(part.HasLoop());
     ASSERT_EQ(part.RegionCount(), 1);
@@ -154,7 +154,7 @@ TEST(WAVFiles, SlicesBecomeMarkers) {
     Save(stream, sample);
     loaded.ImportRegions = false;
     loaded.ImportSlices = true;
-    ASSERT_EQ(LoadWAVFromMemory(loaded, stream.Contents()), wrOk);
+    ASSERT_EQ(LoadWAVFromMemory(loaded, stream.Contents()), lrOk);
     std::vector<int> starts;
     for (const TWAVRegion& region : loaded.Regions) starts.push_back(region.SampleStart);
     EXPECT_EQ(starts, (std::vector<int>{1000, 9000, 30000}));
@@ -172,7 +172,7 @@ TEST(WAVFiles, AHeaderCountsFramesThatComeLater) {
     loaded.Allocate(1000, true);
     TParseWAV parser(loaded);
     parser.DataPreloaded = parser.DataAbsent = true;
-    EXPECT_EQ(parser.ParseMemory(image), wrOk);
+    EXPECT_EQ(parser.ParseMemory(image), lrOk);
     EXPECT_EQ(loaded.Length, 1000);
     ASSERT_EQ(loaded.RegionCount(), 1);
     EXPECT_EQ(loaded.Regions[0].Name, "kept");
@@ -216,10 +216,10 @@ TEST(WAVFiles, AFailedSaveLeavesTheOldFile) {
         void WriteData(TStream&, int, int) override { throw EStreamError(L"Stream write error"); }
     } broken;
     EXPECT_THROW(SaveWAVFile(broken, name), EStreamError);
-    EXPECT_EQ(LoadWAVFile(loaded, name), wrOk);
+    EXPECT_EQ(LoadWAVFile(loaded, name), lrOk);
     EXPECT_EQ(loaded.Length, 100);
     EXPECT_TRUE(DeleteFileIfThere(name));
-    EXPECT_EQ(LoadWAVFile(loaded, name), wrNoFile);
+    EXPECT_EQ(LoadWAVFile(loaded, name), lrNoFile);
 }
 
 // ---- The clipboard
@@ -229,7 +229,7 @@ TEST(WAVFiles, TheClipboardCarriesSamples) {
     FillEverything(sample);
     CopyToClipboard(sample, 100, 299, 0);
     EXPECT_TRUE(ClipboardHasAudio());
-    ASSERT_EQ(PasteWAVFromClipboard(pasted), wrOk);
+    ASSERT_EQ(PasteWAVFromClipboard(pasted), lrOk);
     EXPECT_EQ(pasted.Length, 200);
     EXPECT_EQ(pasted.GetSample(5, 1), sample.GetSample(105, 1));
 }
@@ -268,18 +268,18 @@ TEST(WAVFiles, DamagedImagesGiveAResultAndNoHarm) {
         TImage Image;
         int Result, Length;
     } cases[] = {
-        {"no audio", good(), wrNoWAV, 0},
-        {"audio before its format", TImage().Chunk("data", 4, {1}).Format(1, 1, 44100, 16), wrNoWAV, 0},
-        {"no frames", good().Chunk("data", 0), wrOk, 0},
-        {"less audio than announced", good().Chunk("data", 1000, {1, 2}), wrOk, 4},
-        {"half a frame", good().Chunk("data", 3, {1}), wrOk, 1},
-        {"size of minus 8", good().Chunk("junk", -8), wrNoWAV, 0},
-        {"the first format counts", good().Format(1, 2, 1, 24).Chunk("data", 4, {1}), wrOk, 2},
-        {"rate of 0", TImage().Format(1, 1, 0, 16).Chunk("data", 4, {1}), wrUnreadable, 0},
-        {"no channels", TImage().Format(1, 0, 44100, 16).Chunk("data", 4, {1}), wrUnreadable, 0},
-        {"unknown codec", TImage().Format(0x7777, 1, 44100, 16).Chunk("data", 4, {1}), wrUnreadable, 0},
-        {"short format", TImage().Chunk("fmt ", 2).Put(int16_t(1)).Chunk("data", 4, {1}), wrUnreadable, 0},
-        {"lists without end", nested, wrOk, 2},
+        {"no audio", good(), lrOtherFormat, 0},
+        {"audio before its format", TImage().Chunk("data", 4, {1}).Format(1, 1, 44100, 16), lrOtherFormat, 0},
+        {"no frames", good().Chunk("data", 0), lrNoFrames, 0},
+        {"less audio than announced", good().Chunk("data", 1000, {1, 2}), lrOk, 4},
+        {"half a frame", good().Chunk("data", 3, {1}), lrOk, 1},
+        {"size of minus 8", good().Chunk("junk", -8), lrOtherFormat, 0},
+        {"the first format counts", good().Format(1, 2, 1, 24).Chunk("data", 4, {1}), lrOk, 2},
+        {"rate of 0", TImage().Format(1, 1, 0, 16).Chunk("data", 4, {1}), lrUnreadable, 0},
+        {"no channels", TImage().Format(1, 0, 44100, 16).Chunk("data", 4, {1}), lrUnreadable, 0},
+        {"unknown codec", TImage().Format(0x7777, 1, 44100, 16).Chunk("data", 4, {1}), lrUnreadable, 0},
+        {"short format", TImage().Chunk("fmt ", 2).Put(int16_t(1)).Chunk("data", 4, {1}), lrUnreadable, 0},
+        {"lists without end", nested, lrOk, 2},
         {"short chunks",
          good()
              .Chunk("data", 4, {1})
@@ -293,15 +293,15 @@ TEST(WAVFiles, DamagedImagesGiveAResultAndNoHarm) {
              .Chunk("LIST", 12)
              .Put(ChunkId("adtl"))
              .Chunk("labl", 9),
-         wrOk, 2},
+         lrOk, 2},
         {"counts beyond the chunk",
          good()
              .Chunk("data", 4, {1})
              .Chunk("cue ", 4, {0x7FFFFFFF})
              .Chunk("tlst", 4, {-1})
              .Chunk("strc", 28, {-1, -1, 0, 0, 0, 0, 0}),
-         wrOk, 2},
-        {"a loop without its end", good().Chunk("data", 4, {1}).Chunk("smpl", 36, {0, 0, 0, 60, 0, 0, 0, 1, 0}), wrOk,
+         lrOk, 2},
+        {"a loop without its end", good().Chunk("data", 4, {1}).Chunk("smpl", 36, {0, 0, 0, 60, 0, 0, 0, 1, 0}), lrOk,
          2},
     };
     for (const auto& test : cases) {
@@ -312,7 +312,7 @@ TEST(WAVFiles, DamagedImagesGiveAResultAndNoHarm) {
         EXPECT_EQ(sample.Length, test.Length) << test.What;
     }
     TWAVSample sample;
-    EXPECT_EQ(LoadWAVFromMemory(sample, {}), wrEmptyImage);
+    EXPECT_EQ(LoadWAVFromMemory(sample, {}), lrOtherFormat);
 }
 
 TEST(WAVFiles, RandomDamageIsSurvived) {
@@ -348,7 +348,7 @@ TEST(WAVFiles, AMappedSampleReadsLikeOneInMemory) {
     SaveWAVFile(sample, name);
     TWAVSample mapped;
     mapped.KeepMapped = true;
-    ASSERT_EQ(LoadWAVFile(mapped, name), wrOk);
+    ASSERT_EQ(LoadWAVFile(mapped, name), lrOk);
     ASSERT_FALSE(mapped.IsInMemory());
     EXPECT_NE(mapped.Streamer, nullptr);
 
@@ -370,7 +370,7 @@ TEST(WAVFiles, AMappedSampleReadsLikeOneInMemory) {
     SaveWAVFile(mapped, name);
     EXPECT_TRUE(mapped.IsInMemory());
     TWAVSample again;
-    ASSERT_EQ(LoadWAVFile(again, name), wrOk);
+    ASSERT_EQ(LoadWAVFile(again, name), lrOk);
     EXPECT_EQ(again.Length, sample.Length);
     EXPECT_EQ(std::memcmp(again.Data.Get(), sample.Data.Get(), size_t(sample.DataSize())), 0);
     DeleteFileIfThere(name);

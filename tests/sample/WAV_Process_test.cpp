@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 #include <numbers>
 
 #include "dsp/DSP_Mixing.h"
@@ -60,6 +61,42 @@ TEST(Process, EmptySamplesStayEmpty) {
     sample.RemoveDCOffset(0, 5);
     sample.SetSampleRate(96000, 9);
     EXPECT_TRUE(sample.IsEmpty());
+}
+
+TEST(Process, RangesEndWhereTheSampleDoes) {
+    using TEdit = std::function<void(TWAVSample&, int, int)>;
+    const std::pair<const char*, TEdit> edits[] = {
+        {"DeleteFrames", [](auto& s, int a, int b) { s.DeleteFrames(a, b); }},
+        {"Crop", [](auto& s, int a, int b) { s.Crop(a, b); }},
+        {"ClearRange", [](auto& s, int a, int b) { s.ClearRange(a, b); }},
+        {"Reverse", [](auto& s, int a, int b) { s.Reverse(a, b); }},
+        {"ExtractChannel", [](auto& s, int a, int b) { s.ExtractChannel(a, b, 1); }},
+        {"RemoveSilence", [](auto& s, int a, int b) { s.RemoveSilence(a, b, 0.5f, 1, false, false); }},
+        {"Amplify", [](auto& s, int a, int b) { s.Amplify(a, b, 2); }},
+        {"RemoveDCOffset", [](auto& s, int a, int b) { s.RemoveDCOffset(a, b); }},
+        {"Invert", [](auto& s, int a, int b) { s.Invert(a, b); }},
+        {"SwapChannels", [](auto& s, int a, int b) { s.SwapChannels(a, b); }},
+        {"GenerateNoise", [](auto& s, int a, int b) { s.GenerateNoise(a, b, false, 1, 1); }},
+        {"SweepFade", [](auto& s, int a, int b) { s.SweepFade(a, b, true, 0.5); }},
+        {"Normalize", [](auto& s, int a, int b) { s.Normalize(a, b, 1, false, false, true); }},
+        {"TrimSilence", [](auto& s, int a, int b) { s.TrimSilence(a, b, 0.2f); }},
+    };
+    TWAVSample original(2, sfFloat32, 100, true);
+    for (int i = 0; i < 200; ++i) original.FloatPtr()[i] = float(i % 37) / 100;
+    const auto after = [&](const TEdit& edit, int first, int last) {
+        TWAVSample sample(original, true);
+        edit(sample, first, last);
+        return std::vector<float>(sample.FloatPtr(), sample.FloatPtr() + sample.Length * sample.Channels);
+    };
+    const std::vector<float> untouched = after([](TWAVSample&, int, int) {}, 0, 0);
+    for (const auto& [name, edit] : edits) {
+        for (const auto& [first, last] : {std::pair{50, 10}, {100, 2000}, {-20, -1}})
+            EXPECT_EQ(after(edit, first, last), untouched) << name << " " << first;
+        EXPECT_EQ(after(edit, -5, 10), after(edit, 0, 10)) << name;
+        EXPECT_EQ(after(edit, 90, 2000), after(edit, 90, 99)) << name;
+    }
+    EXPECT_EQ(original.GetPeak(50, 10), 0);
+    EXPECT_EQ(original.GetRMS(100, 200), 0);
 }
 
 TEST(Process, TrimmingKeepsTheSound) {
@@ -183,10 +220,10 @@ TEST(FFTFilter, EqualsDirectConvolution) {
 
         TFFTFilter filter;
         filter.SetTarget(sample);
-        filter.SetImpulse(impulse, TImpulseNorm::Energy);
-        filter.DryGain = 0.25f;
+        TFilterSettings settings = filter.SetImpulse(impulse, TImpulseNorm::Energy);
+        settings.DryGain = 0.25f;
         int first = test.First, last = test.Last;
-        filter.Filter(first, last);
+        filter.Filter(first, last, settings);
         filter.Mix(first, last);
         filter.AppendTail(first, last);
         ASSERT_EQ(last, test.Last + test.ImpulseLength - 1);
@@ -221,9 +258,9 @@ TEST(FFTFilter, ReachesTheLastFrameOfATargetThatItResamples) {
     sample.SampleRate = 8000;
     TFFTFilter filter;
     filter.SetTarget(sample);
-    filter.SetImpulse(impulse, TImpulseNorm::Energy);
+    const TFilterSettings settings = filter.SetImpulse(impulse, TImpulseNorm::Energy);
     int first = 0, last = 999;
-    filter.Filter(first, last);
+    filter.Filter(first, last, settings);
     EXPECT_EQ(sample.Length, 6000);
     EXPECT_EQ(last, 5999);
 }
@@ -236,9 +273,9 @@ TEST(FFTFilter, AFlatCurveChangesNothing) {
     for (const bool smooth : {false, true}) {
         TFFTFilter filter;
         filter.SetTarget(sample);
-        filter.SetEQCurve(curve, smooth);
+        const TFilterSettings settings = filter.SetEQCurve(curve, smooth);
         int first = 0, last = 49999;
-        filter.Filter(first, last);
+        filter.Filter(first, last, settings);
         filter.Mix(first, last);
         ASSERT_EQ(curve.Length, 1025);
         for (int i = 0; i < 50000; i += 7)
@@ -251,9 +288,9 @@ TEST(FFTFilter, ACurveOfWrongLengthFiltersNothing) {
     Fill(sample, 1);
     TFFTFilter filter;
     filter.SetTarget(sample);
-    filter.SetEQCurve(curve, false);
+    const TFilterSettings settings = filter.SetEQCurve(curve, false);
     int first = 0, last = 99;
-    filter.Filter(first, last);
+    filter.Filter(first, last, settings);
     filter.Mix(first, last);
     EXPECT_EQ(sample.GetSample(50, 0), float(std::sin(50 * 51 * 0.37)));
 }
@@ -265,11 +302,10 @@ TEST(FFTFilter, StopsWhenItGetsTooLoud) {
     for (const auto& [level, result] : {std::pair{0.5f, -1.0f}, {2.0f, 1.0f}, {-1.0f, 0.0f}}) {
         TFFTFilter filter;
         filter.SetTarget(sample);
-        filter.SetImpulse(impulse, TImpulseNorm::Energy);
-        filter.StopLevel = level;
+        TFilterSettings settings = filter.SetImpulse(impulse, TImpulseNorm::Energy);
+        settings.StopLevel = level;
         int first = 0, last = 199999;
-        filter.Filter(first, last);
-        EXPECT_NEAR(filter.StopLevel, result, 1e-3);
+        EXPECT_NEAR(filter.Filter(first, last, settings), result, 1e-3);
     }
 }
 
@@ -285,4 +321,12 @@ TEST(Process, TurningThePhaseLowersThePeak) {
     EXPECT_NEAR(turned.GetPeak(0, 19999), best, best * 0.05);
     EXPECT_NEAR(sample.PhaseRotateForPeak(0, 19999, true), peak / best, 0.1);
     EXPECT_NEAR(sample.GetPeak(0, 19999), 1, 1e-4);
+
+    // What rings out behind the end is sound too, however the length falls into the filter's blocks.
+    for (const int length : {25000, 32768, 39000, 65537}) {
+        TWAVSample tone(1, sfFloat32, length, true);
+        tone.GenerateNoise(0, length - 1, false, 0.5f, 3);
+        tone.PhaseRotateForPeak(0, length - 1, false);
+        EXPECT_LT(tone.GetPeak(0, tone.Length - 1), 1) << length;
+    }
 }

@@ -15,7 +15,7 @@ TEST(Streaming, OneThreadRunsWhileMappedSamplesExist) {
         for (int i = 0; i < 10; ++i) {
             TWAVSample sample;
             sample.KeepMapped = true;
-            ASSERT_EQ(LoadWAVFile(sample, name), wrOk);
+            ASSERT_EQ(LoadWAVFile(sample, name), lrOk);
             sample.Streamer->SetPlayPos(i * 100000);  // also beyond the end
             TWAVSample copy(sample, true);
             EXPECT_TRUE(IsWAVStreamingThreadRunning());
@@ -34,7 +34,7 @@ TEST(Streaming, WindowsWalkForwardToTheEndOfTheSpan) {
     SaveWAVFile(silence, name);
     TWAVSample sample;
     sample.KeepMapped = true;
-    ASSERT_EQ(LoadWAVFile(sample, name), wrOk);
+    ASSERT_EQ(LoadWAVFile(sample, name), lrOk);
     TWAVMapView view;
     int windows = 0;
     while (view.ReadAhead(sample, 0, 441000) && windows < 100) ++windows;

@@ -52,7 +52,10 @@ void* operator new(size_t size) {
     size = (size + 15) & ~size_t(15);
     void* pages = nullptr;
     void* block = guarded ? GuardedBlock(size + sizeof(Header), &pages) : std::malloc(size + sizeof(Header));
-    if (!block) throw std::bad_alloc();
+    if (!block) {
+        if (const std::new_handler fail = std::get_new_handler()) fail();
+        throw std::bad_alloc();
+    }
     auto* header = static_cast<Header*>(block);
     header->Pages = pages;
     return header + 1;

@@ -2,7 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <new>
+#include <vector>
+
 #include <limits>
+
+TEST(Errors, ALackOfMemoryIsAnExceptionLikeAnyOther) {
+    EXPECT_THROW(std::vector<char>(size_t(1) << 61), EOutOfMemory);
+    EXPECT_EQ(new (std::nothrow) char[size_t(1) << 61], nullptr);
+}
 
 TEST(SysUtils, NumbersAreWrittenWithAPointAndFifteenDigits) {
     const struct {
