@@ -150,7 +150,7 @@ TEST(DamagedFiles, AreLoadedOrRefusedByTheCodecs) {
             loaded += LoadSampleFile(damaged, name) == lrOk;
             ExpectSound(damaged);
         }
-        if (name != L"damaged.ogg") EXPECT_GT(loaded, 0);  // checksums find any damage there
+        EXPECT_TRUE(loaded > 0 || name == L"damaged.ogg");  // whose checksums find any damage
         EXPECT_LT(loaded, 100);
         DeleteFileIfThere(name);
     }
