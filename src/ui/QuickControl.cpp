@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <utility>
 
 #include "ui/AnimClock.h"
 #include "ui/QuickControls.h"
@@ -57,7 +58,10 @@ void TQuickControl::SetQuickFont(const TQuickFont& font) {
 }
 
 void TQuickControl::QuickFontChanged(TObject*) {
-    if (!IsInheriting) Self.SetParentFont(false);
+    if (!IsInheriting) {
+        IsOwnFont = true;
+        Self.SetParentFont(false);
+    }
     Self.Perform(CM_FONTCHANGED);
 }
 
@@ -73,7 +77,10 @@ void TQuickControl::LoadQuickFont() {
     if (!FQuickFont) return;
     if (Self.ParentFont()) return InheritQuickFont();
     IsInheriting = true;
-    FQuickFont->SyncWithFont(&Self.Font());
+    if (!IsOwnFont || !FQuickFont->Name().empty())
+        FQuickFont->SyncWithFont(&Self.Font());
+    else if (FQuickFont->Color() == TColor(-1))
+        FQuickFont->SetColor(Self.Font().Color());
     IsInheriting = false;
 }
 
@@ -124,6 +131,28 @@ void TQuickControl::ShutdownQuick() {
     if (FQuickFont) FQuickFont->OnChange = {};
 }
 
+bool TQuickControl::IsLostRelease(const TMessage& message) {
+    switch (message.Msg) {
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONDBLCLK:
+        case WM_RBUTTONDOWN:
+        case WM_RBUTTONDBLCLK:
+        case WM_MBUTTONDOWN:
+        case WM_MBUTTONDBLCLK:
+        case WM_XBUTTONDOWN:
+        case WM_XBUTTONDBLCLK:
+            HasLostPress = false;
+            return false;
+        case WM_LBUTTONUP:
+        case WM_RBUTTONUP:
+        case WM_MBUTTONUP:
+        case WM_XBUTTONUP:
+            return std::exchange(HasLostPress, false);
+    }
+    return false;
+}
+
 void TQuickControl::EndLostDrag() {
+    HasLostPress = true;
     Self.MouseUp(mbLeft, {}, -1, -1);
 }

@@ -8,12 +8,9 @@
 
 TUnitTable UiUnits() {
     static constexpr TUnit units[] = {
-        {StartInterfaceSettings, nullptr},
-        {InitDisplayMetrics, DoneDisplayMetrics},  // reads what the former keeps
-        {StartAnimClock, ReleaseAnimClock},
-        {nullptr, StopQuickTimers},
-        {nullptr, StopRepeatTimerUnit},
-        {nullptr, [] { EndEndlessDrag(); }},
+        {StartInterfaceSettings, nullptr},  {InitDisplayMetrics, DoneDisplayMetrics},  // reads what the former keeps
+        {StartAnimClock, ReleaseAnimClock}, {nullptr, StopQuickTimers},
+        {nullptr, StopRepeatTimerUnit},     {nullptr, [] { EndEndlessDrag(); }},
     };
     return units;
 }
