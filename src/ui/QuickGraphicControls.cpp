@@ -97,6 +97,7 @@ void TQuickGraphicControl::PaintOn(HDC dc) {
         const TRect behind = {Left() + clip.Left, Top() + clip.Top, Left() + clip.Right, Top() + clip.Bottom};
         FillPlainRect(below, behind, Parent()->GetBackColor());
         Parent()->PaintWindow(below);
+        SetWindowOrgEx(below, 0, 0, nullptr);
         GdiFlush();
     }
     PaintControlToDIB(this, *buffer, -clip.Left, -clip.Top);

@@ -1,5 +1,6 @@
 #include "ui/QuickPainting.h"
 
+#include <optional>
 #include <utility>
 
 #include "core/Rects.h"
@@ -230,16 +231,27 @@ private:
     const TRect OldClip;
 };
 
-// The bitmap's device context, set up like the bitmap itself.
-HDC PreparedDC(TDIB& dib) {
-    const HDC dc = dib.GetDC();
-    const TPoint origin = dib.GetOrigin();
-    const TRect& clip = dib.GetClipRect();
-    SetWindowOrgEx(dc, -origin.X, -origin.Y, nullptr);
-    SelectClipRgn(dc, nullptr);
-    IntersectClipRect(dc, clip.Left, clip.Top, clip.Right, clip.Bottom);
-    return dc;
-}
+// The bitmap's device context, while it lives with the origin and the clip rectangle of the bitmap.
+class TPlacedDC {
+public:
+    explicit TPlacedDC(TDIB& dib) : DC(dib.GetDC()) {
+        const TPoint origin = dib.GetOrigin();
+        const TRect& clip = dib.GetClipRect();
+        SetWindowOrgEx(DC, -origin.X, -origin.Y, &OldOrigin);
+        IntersectClipRect(DC, clip.Left, clip.Top, clip.Right, clip.Bottom);
+    }
+    TPlacedDC(const TPlacedDC&) = delete;
+    TPlacedDC& operator=(const TPlacedDC&) = delete;
+    ~TPlacedDC() {
+        GdiFlush();  // before others reach the pixels directly
+        SetWindowOrgEx(DC, OldOrigin.x, OldOrigin.y, nullptr);
+        SelectClipRgn(DC, nullptr);
+    }
+    const HDC DC;
+
+private:
+    POINT OldOrigin;
+};
 
 // Points a control's canvas at the bitmap for one call of Paint.
 class TCanvasPaint {
@@ -247,21 +259,22 @@ public:
     TCanvasPaint(TQuickControlCanvasEx& canvas, TDIB& dib, bool isOverlay = false) : Canvas(canvas), Old(canvas.DIB) {
         Canvas.DIB = &dib;
         Canvas.IsOverlayPass = isOverlay;
-        if (!(Canvas.QuickFlags & qfDIBOnly)) Canvas.SetHandle(PreparedDC(dib));
+        if (Canvas.QuickFlags & qfDIBOnly) return;
+        DC.emplace(dib);
+        Canvas.SetHandle(DC->DC);
     }
     TCanvasPaint(const TCanvasPaint&) = delete;
     TCanvasPaint& operator=(const TCanvasPaint&) = delete;
     ~TCanvasPaint() {
         Canvas.DIB = Old;
         Canvas.IsOverlayPass = false;
-        if (Canvas.QuickFlags & qfDIBOnly) return;
-        Canvas.SetHandle(nullptr);
-        GdiFlush();  // before others reach the pixels directly
+        if (DC) Canvas.SetHandle(nullptr);
     }
 
 private:
     TQuickControlCanvasEx& Canvas;
     TDIB* const Old;
+    std::optional<TPlacedDC> DC;
 };
 
 // Takes a list's contents for as long as they are being painted: whatever Paint does, these stay. A painting inside
@@ -307,8 +320,8 @@ void PaintOpaque(const TPaintItem& item, TDIB& dib) {
         const TCanvasPaint paint(*item.Canvas, dib, item.Kind == TPaintKind::Overlay);
         item.Control->Paint();
     } else {
-        item.Control->Perform(WM_PAINT, reinterpret_cast<WPARAM>(PreparedDC(dib)));
-        GdiFlush();
+        const TPlacedDC dc(dib);
+        item.Control->Perform(WM_PAINT, reinterpret_cast<WPARAM>(dc.DC));
     }
 }
 
