@@ -264,6 +264,7 @@ protected:
     TImage CopyOfImage(bool memoryImage) const;
 
 private:
+    friend void RotateCopyDIBRect(const TDIB& source, const TRect& rect, TDIB& target, int x, int y);
     bool BeginWrite();  // before any change: parts the pixels from other bitmaps. False when nothing can be drawn
     void UpdateBits();
     void FlushGDI() const;        // GDI draws into a DIB section when it likes
@@ -302,4 +303,6 @@ private:
     int FTrimLeft = 0, FTrimTop = 0;
 };
 
+// A quarter turn clockwise, 32 bits: the rectangle's top left pixel goes to the top right of the area at (X, Y).
+void RotateCopyDIBRect(const TDIB& source, const TRect& rect, TDIB& target, int x, int y);
 void DIBScaleRect32(TDIB& dib, const TRect& rect, int factor);  // all channels of 32-bit pixels * factor / 256

@@ -35,7 +35,7 @@ static int PitchOf(int width, int height, int bitCount) {
     constexpr int depths[] = {1, 4, 8, 16, 24, 32};
     const int64_t pitch = (int64_t(width) * bitCount + 31) / 32 * 4;
     if (width < 1 || height < 1 || std::ranges::find(depths, bitCount) == std::end(depths) ||
-        pitch * height > INT32_MAX)
+        pitch > INT32_MAX / height)
         throw EInvalidGraphic();
     return int(pitch);
 }

@@ -51,6 +51,21 @@ void TDIB::CopyBytesTo(TDIB& dest, int x, int y, TRect source) const {
                 dest.PutIndex(x + i, y + row, GetIndex(source.Left + i, source.Top + row));
 }
 
+void RotateCopyDIBRect(const TDIB& source, const TRect& rect, TDIB& target, int x, int y) {
+    if (source.FBitCount != 32 || target.FBitCount != 32) return;
+    // What the target's clip leaves, turned back: its columns, from the right, are the source's rows.
+    const int64_t top = int64_t(x) + rect.Height() + rect.Top, left = int64_t(rect.Left) - y;
+    const TRect &clip = target.FClipRect, bounds = source.DrawingBounds();
+    const int firstRow = int(std::max({int64_t(rect.Top), int64_t(bounds.Top), top - clip.Right}));
+    const int lastRow = int(std::min({int64_t(rect.Bottom), int64_t(bounds.Bottom), top - clip.Left}));
+    const int first = int(std::max({int64_t(rect.Left), int64_t(bounds.Left), left + clip.Top}));
+    const int last = int(std::min({int64_t(rect.Right), int64_t(bounds.Right), left + clip.Bottom}));
+    if (firstRow >= lastRow || first >= last || !target.BeginWrite()) return;
+    for (int column = first; column < last; ++column)
+        for (int row = firstRow; row < lastRow; ++row)
+            std::memcpy(target.At(int(top - 1 - row), int(column - left)), source.At(column, row), 4);
+}
+
 // Pixels of 1 and 4 bits share their bytes. The origin counts in whole pixels, which FBits can't.
 int TDIB::GetIndex(int x, int y) const {
     x += FOriginX;

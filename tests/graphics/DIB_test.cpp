@@ -153,6 +153,7 @@ TEST(DIB, DrawsNothingOutsideItsClip) {
                 {{double(x), double(y)}, {any(0, 40) + 0., 1}, {any(0, 40) + 0., any(5, 40) + 0.}, {1, 9}}};
             source.WarpAffineFrom(dib, source.GetBoundsRect(), r, from, to, inLinear);
             source.WarpPerspectiveFrom(dib, source.GetBoundsRect(), r, from, to, inCubic);
+            RotateCopyDIBRect(source, r, dib, x, y);
             dib.BoxBlurFrom(source, x, y, r, any(1, 9), any(1, 9), TBorderKind::Replicate);
             const int alphas[40] = {1, 256, 70, 90, 1000, -5};
             dib.BlendRow(x, any(-3, 12), alphas, 40, color);
@@ -285,6 +286,19 @@ TEST(DIB, CopiesKeepPicturesOfEveryDepth) {
             }
         EXPECT_TRUE(depth == 32 || PixelAt(wide, 3, 2).Alpha() == 255);
     }
+}
+
+TEST(DIB, TurnsClockwise) {
+    TDIB source(3, 2, 32), turned(2, 3, 32), part(2, 3, 32);
+    FillWithNoise(source);
+    Fill(part, red);
+    part.SetClip({1, 1, 2, 3});
+    for (TDIB* dib : {&turned, &part}) RotateCopyDIBRect(source, source.GetBoundsRect(), *dib, 0, 0);
+    for (int y = 0; y < 2; ++y)
+        for (int x = 0; x < 3; ++x) {
+            EXPECT_EQ(PixelAt(turned, 1 - y, x), PixelAt(source, x, y));
+            EXPECT_EQ(PixelAt(part, 1 - y, x), y == 0 && x > 0 ? PixelAt(source, x, y) : red);
+        }
 }
 
 TEST(DIB, MarginsComeAndGo) {
