@@ -7,20 +7,21 @@
 #include <vector>
 
 #include "formats/SmpLoader.h"
-#include "plugin/TestPlug.h"
+#include "plugin/Reverb.h"
+#include "vcl/SyncObjs.h"
 
 namespace {
-constexpr UINT wmRecorded = WM_USER + 333, wmPreviewEnded = WM_USER + 335;
+constexpr UINT wmNews = WM_USER;
 
 class THeadlessWindow final : public IPlugWindow {
 public:
-    explicit THeadlessWindow(TTestPlug& plug);
+    explicit THeadlessWindow(IReverb& reverb);
     ~THeadlessWindow() override;
 
     void* ShowIn(void*) override { return nullptr; }
     double DisplayScale() const override { return 1; }
     bool IsModalDialogOpen() const override { return false; }
-    void Post(TAudioNews news) override;
+    void Post(TPlugNews news) override;
 
     int KnobValue(TKnob knob) const override { return Knobs[size_t(knob)]; }
     void SetKnob(TKnob knob, int value, bool notify) override;
@@ -42,7 +43,7 @@ public:
     void SaveUndoAudio(const String&) override { UndoSample = std::make_unique<TWAVSample>(*Sample, true); }
     void BeginEdit(uint16_t flags) override;
     void EndEdit() override;
-    void SetStatusText(const String& text) override { Plug.SendProgressText(text); }
+    void SetStatusText(const String& text) override { Reverb.GetHost().ShowProgress(text); }
 
     TEditorView View() const override { return CurrentView; }
     void SetView(const TEditorView& view) override { CurrentView = view; }
@@ -58,9 +59,9 @@ private:
     void Undo();
     void UpdateTimeRange();  // the envelopes span the whole sample
 
-    TTestPlug& Plug;
-    HWND Messages;  // takes the audio thread's news to the user interface's thread
-    std::atomic<bool> Posted[2] = {};
+    IReverb& Reverb;
+    HWND Messages;  // takes the news of other threads to the user interface's thread
+    std::atomic<bool> Posted[NumNews] = {};
     std::array<int, NumKnobs> Knobs;
     std::array<bool, NumButtons> Buttons{};
 
@@ -82,7 +83,7 @@ HINSTANCE OwnModule() {
 
 constexpr wchar_t ClassName[] = L"HalvorinMessages";
 
-THeadlessWindow::THeadlessWindow(TTestPlug& plug) : Plug(plug) {
+THeadlessWindow::THeadlessWindow(IReverb& reverb) : Reverb(reverb) {
     for (int i = 0; i < NumKnobs; ++i) Knobs[size_t(i)] = KnobRange(TKnob(i)).Default;
     Buttons[size_t(TButton::Normalize)] = true;
     WNDCLASSW windowClass{};
@@ -100,43 +101,27 @@ THeadlessWindow::~THeadlessWindow() {
     UnregisterClassW(ClassName, OwnModule());  // the last instance succeeds
 }
 
-void THeadlessWindow::Post(TAudioNews news) {
-    if (!Posted[int(news)].exchange(true))
-        PostMessageW(Messages, news == TAudioNews::Recorded ? wmRecorded : wmPreviewEnded, 0, 0);
+void THeadlessWindow::Post(TPlugNews news) {
+    if (!Posted[int(news)].exchange(true)) PostMessageW(Messages, wmNews, WPARAM(news), 0);
 }
 
 LRESULT CALLBACK THeadlessWindow::HandleMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    if (message != wmRecorded && message != wmPreviewEnded) return DefWindowProcW(window, message, wParam, lParam);
+    if (message != wmNews || wParam >= NumNews) return DefWindowProcW(window, message, wParam, lParam);
     auto& self = *reinterpret_cast<THeadlessWindow*>(GetWindowLongPtrW(window, GWLP_USERDATA));
-    self.Posted[int(message == wmRecorded ? TAudioNews::Recorded : TAudioNews::PreviewEnded)] = false;
-    try {
-        if (message == wmRecorded)
-            self.Plug.FlushRecording();
-        else
-            self.Plug.StopPreview();
-    } catch (const std::exception& error) {
-        self.Plug.ShowError(Utf8ToString(error.what()));
-    }
+    self.Posted[wParam] = false;
+    self.Reverb.HandleNews(TPlugNews(wParam));
     return 0;
 }
 
 void THeadlessWindow::SetKnob(TKnob knob, int value, bool notify) {
     const TKnobRange& range = KnobRange(knob);
     Knobs[size_t(knob)] = std::clamp(value, range.Min, range.Max);
-    if (!notify) return;
-    if (int(knob) < NumParams)
-        Plug.ParamKnobChanged(knob);
-    else if (knob != TKnob::Tab)
-        Plug.ImpulseKnobChanged();
+    if (notify) Reverb.KnobMoved(knob);
 }
 
 void THeadlessWindow::SetDown(TButton button, bool down, bool notify) {
     Buttons[size_t(button)] = down;
-    if (!notify) return;
-    if (button == TButton::Play) Plug.StartPreview(down, false, down);
-    if (button == TButton::Stop) Plug.StopPreview();
-    if (button == TButton::Record) Plug.SetRecording(down);
-    if (button == TButton::Normalize) Plug.ImpulseKnobChanged();
+    if (notify) Reverb.ButtonClicked(button);
 }
 
 // The commands on the view and on menus have nothing to act on here.
@@ -147,7 +132,7 @@ void THeadlessWindow::EditorCommand(int command, int value) {
 // Undo twice is redo.
 void THeadlessWindow::Undo() {
     if (!UndoSample || !Sample) return;
-    Plug.StopRecording();
+    Reverb.StopRecording();
     auto current = std::make_unique<TWAVSample>(*Sample, true);
     const TEditScope edit(*this, efAll);
     Sample->Assign(std::move(*UndoSample), spAllButData | spTakeData);
@@ -177,10 +162,10 @@ void THeadlessWindow::UpdateTimeRange() {
 bool THeadlessWindow::LoadFile(const String& fileName) {
     const std::unique_ptr<TWAVSample> loaded = LoadReplacement(*Sample, fileName);
     if (!loaded) {
-        Plug.ShowError(L"Error while loading the file.");
+        Reverb.GetHost().ShowWarning(L"Error", L"Error while loading the file.");
         return false;
     }
-    Plug.StopRecording();
+    Reverb.StopRecording();
     SaveUndoAudio(L"load");
     {
         const TEditScope edit(*this, efAll);
@@ -194,14 +179,14 @@ bool THeadlessWindow::LoadFile(const String& fileName) {
 void THeadlessWindow::BeginEdit(uint16_t flags) {
     Edits.push_back(flags);
     if (flags & (efWaveform | efFormat | efRegions)) Modified = true;
-    Plug.EditorBeginEdit();
+    Reverb.BeginImpulseEdit();
 }
 
 void THeadlessWindow::EndEdit() {
     const uint16_t flags = Edits.back();
     Edits.pop_back();
     if (Sample && (flags & (efWaveform | efFormat | efRegions))) UpdateTimeRange();
-    Plug.EditorEndEdit(flags);
+    Reverb.EndImpulseEdit(flags);
 }
 
 bool THeadlessWindow::GetSelectionFrames(int& first, int& last) const {
@@ -209,8 +194,10 @@ bool THeadlessWindow::GetSelectionFrames(int& first, int& last) const {
     if (!Sample || Sample->IsEmpty()) return false;
     last = Sample->Length - 1;
     if (CurrentView.SelEnd < 0) return false;
-    first = std::clamp(Round(TimeToSamples(CurrentView.SelStart)), 0, last);
-    last = std::clamp(Round(TimeToSamples(CurrentView.SelEnd)) - 1, first, last);
+    // Clamped before they are rounded: a project may hold any number.
+    const auto frameAt = [&](double time) { return Round(std::clamp<double>(TimeToSamples(time), 0, Sample->Length)); };
+    first = std::min(frameAt(CurrentView.SelStart), last);
+    last = std::clamp(frameAt(CurrentView.SelEnd) - 1, first, last);
     return true;
 }
 
@@ -224,6 +211,6 @@ double THeadlessWindow::TimeToSamples(double time) const {
 }
 }  // namespace
 
-std::unique_ptr<IPlugWindow> CreatePlugWindow(TTestPlug& plug) {
-    return std::make_unique<THeadlessWindow>(plug);
+std::unique_ptr<IPlugWindow> CreatePlugWindow(IReverb& reverb) {
+    return std::make_unique<THeadlessWindow>(reverb);
 }

@@ -84,8 +84,7 @@ static void ApplyEQ(TWAVSample& sample, const TMMap& map, float stretch, float m
     FilterWhole(filter, sample, settings, mix);
 }
 
-static void ShapeImpulse(TImpulseSettings& settings) {
-    TWAVSample& sample = settings.Sample;
+static void ShapeImpulse(const TImpulseSettings& settings, TWAVSample& sample) {
     if (settings.Normalize) NormalizeLoudness(sample);
     settings.Envelopes.ApplyToSample(sample);
     if (!sample.Regions.empty()) {
@@ -110,10 +109,20 @@ static void ShapeImpulse(TImpulseSettings& settings) {
     sample.SetLength(length);
 }
 
-TPreparedImpulse BuildImpulse(TImpulseSettings& settings) {
-    TWAVSample& sample = settings.Sample;
+static void RequireFinite(const TWAVSample& sample) {
+    const float* const values = sample.FloatPtr();
+    if (!std::all_of(values, values + int64_t(sample.Length) * 2, [](float x) { return std::isfinite(x); }))
+        throw Exception(L"The impulse has values that are no sound. The reverb keeps the one before.");
+}
+
+TPreparedImpulse BuildImpulse(const TImpulseSettings& settings, TWAVSample& sample) {
+    sample.Assign(*settings.Source, spAll);
+    if (sample.Length != settings.Source->Length) throw EOutOfMemory();
     sample.ConvertFormat(2, sfFloat32);
-    if (!sample.IsEmpty()) ShapeImpulse(settings);
+    if (!sample.IsEmpty()) {
+        ShapeImpulse(settings, sample);
+        RequireFinite(sample);
+    }
 
     // Long silence at the start costs nothing when the engine's block layout produces it.
     TPreparedImpulse result;

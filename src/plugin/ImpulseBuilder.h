@@ -3,11 +3,12 @@
 #include "dsp/SoundProcs_Values.h"
 #include "plugin/EditVol.h"
 
-// Everything that shapes the impulse, copied from the plug-in so that a build never sees half an edit.
+// Everything that shapes the impulse, as it stood when it was asked for. Nobody changes it any more, so a build needs
+// no lock.
 struct TImpulseSettings {
     TImpulseSettings() { EQMap.Create(); }
 
-    TWAVSample Sample;
+    std::shared_ptr<const TWAVSample> Source;
     TEditVol Envelopes;
     TMMap EQMap;
     double HostRate = 44100;
@@ -25,8 +26,9 @@ struct TPreparedImpulse {
     int TailFrames = 0;
 };
 
-// Turns the settings' sample into the impulse, in place. Runs on a thread of its own; raises when memory runs out.
-TPreparedImpulse BuildImpulse(TImpulseSettings& settings);
+// Fills Impulse. Runs on a thread of its own. Raises when memory runs out and when the result is no sound: the engine
+// would never get rid of a value that isn't finite.
+TPreparedImpulse BuildImpulse(const TImpulseSettings& settings, TWAVSample& impulse);
 
 // The equaliser's frequency axis.
 TValueMapping MakeEQScale();

@@ -2,7 +2,8 @@
 // What the plug-in needs of its window: the knobs and buttons, and the sample editor inside it.
 //
 // THeadlessWindow keeps all of this state without showing anything, so the plug-in works the same with and without a
-// visible window. Everything runs on the host's UI thread, except Post (audio thread) and the time conversions and
+// visible window. What the window asks of the plug-in stands in Reverb.h. Everything runs on the host's UI thread,
+// except Post (any thread) and the time conversions and
 // envelopes (audio thread, while it holds the edit lock).
 #include <cstdint>
 
@@ -18,11 +19,12 @@ struct TKnobRange {
 };
 const TKnobRange& KnobRange(TKnob knob);
 
-enum class TButton { Play, Stop, Record, Scrub, Normalize, NoAutoScroll, KeyboardInput, Logo };
-constexpr int NumButtons = 8;
+enum class TButton { Play, Stop, Record, Scrub, Trigger, Normalize, NoAutoScroll, KeyboardInput, NoEmbed, Logo };
+constexpr int NumButtons = 10;
 
-// What the audio thread has to tell. Each stays pending until the UI thread has handled it.
-enum class TAudioNews { Recorded, PreviewEnded };
+// What other threads have to tell. Each stays pending until the UI thread has handled it.
+enum class TPlugNews { Recorded, PreviewEnded, ImpulseRefused };
+constexpr int NumNews = 3;
 
 // The part of the editor's view that a project remembers, in the editor's time unit (half seconds, or beats of a
 // sample that has a tempo).
@@ -50,7 +52,7 @@ public:
     virtual void* ShowIn(void* hostWindow) = 0;
     virtual double DisplayScale() const = 0;
     virtual bool IsModalDialogOpen() const = 0;
-    virtual void Post(TAudioNews news) = 0;
+    virtual void Post(TPlugNews news) = 0;  // the UI thread then calls IReverb::HandleNews
 
     virtual int KnobValue(TKnob knob) const = 0;
     virtual void SetKnob(TKnob knob, int value, bool notify) = 0;
@@ -72,7 +74,7 @@ public:
     virtual void SetHostTimeInfo(const int32_t* info) = 0;
 
     virtual void SaveUndoAudio(const String& name) = 0;
-    virtual void BeginEdit(uint16_t flags) = 0;  // calls the plug-in's EditorBeginEdit and EditorEndEdit
+    virtual void BeginEdit(uint16_t flags) = 0;  // calls the reverb's BeginImpulseEdit and EndImpulseEdit
     virtual void EndEdit() = 0;
     virtual void SetStatusText(const String& text) = 0;
 
@@ -96,6 +98,3 @@ public:
 private:
     IPlugWindow& Window;
 };
-
-class TTestPlug;
-std::unique_ptr<IPlugWindow> CreatePlugWindow(TTestPlug& plug);

@@ -27,6 +27,7 @@ void TPreviewPlayer::SetSource(TWAVSample& sample, int first, int last) {
 
 void TPreviewPlayer::SetPosition(double position) {
     Resampler.Position = std::clamp<double>(position, Resampler.First(), Resampler.End());
+    Shown = Position();
 }
 
 void TPreviewPlayer::ResetSmoothing() {
@@ -43,9 +44,10 @@ double TPreviewPlayer::Position() const {
 }
 
 void TPreviewPlayer::StartSubBlock(IPlugWindow& window, const TAudioRenderer& renderer) {
-    Speed = SmoothValue(SmootherParams, Smoother, TargetSpeed);
-    if (std::fabs(Speed) < 1e-5) Speed = 0;
-    Resampler.SetSpeed(Source->SampleRate * Speed / renderer.SampleRate);
+    double speed = SmoothValue(SmootherParams, Smoother, TargetSpeed);
+    if (std::fabs(speed) < 1e-5) speed = 0;
+    Speed = speed;
+    Resampler.SetSpeed(Source->SampleRate * speed / renderer.SampleRate);
 
     TEditVol& envelopes = window.AmpEnvelopes();
     if (envelopes.HasMaps()) {
@@ -56,13 +58,13 @@ void TPreviewPlayer::StartSubBlock(IPlugWindow& window, const TAudioRenderer& re
         Gains.Target = {};
     }
     // Fades with the speed when it comes to a halt, which would click otherwise.
-    const float fade = float(std::min(1.0, 100 * std::fabs(Speed)));
+    const float fade = float(std::min(1.0, 100 * std::fabs(speed)));
     for (float* gain : {&Gains.Target.LL, &Gains.Target.RR, &Gains.Target.LR, &Gains.Target.RL}) *gain *= fade;
     if (MatrixReset) Gains.Reached = Gains.Target;
     MatrixReset = false;
 
     const auto isZero = [](const TStereoMatrix& m) { return m.LL == 0 && m.RR == 0 && m.LR == 0 && m.RL == 0; };
-    Stopped = Speed == 0 && isZero(Gains.Target) && isZero(Gains.Reached);
+    Stopped = speed == 0 && isZero(Gains.Target) && isZero(Gains.Reached);
 }
 
 void TPreviewPlayer::Render(float* dest, float* scratch, int length, IPlugWindow& window,
@@ -76,10 +78,11 @@ void TPreviewPlayer::Render(float* dest, float* scratch, int length, IPlugWindow
             MatrixStereoAdd(scratch, dest, rendered, Gains.Ramp(rendered, renderer.GainStep));
             float peak;
             PeakAbs(scratch, rendered * 2, peak);
-            Level = std::max(Level, peak);
+            Level = std::max(Level.load(), peak);
         }
         length -= count;
         dest += 2 * count;
         SubBlockPos = (SubBlockPos + count) % SubBlockFrames;
     }
+    Shown = Position();
 }

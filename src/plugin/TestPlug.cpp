@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 #include "core/AllTools.h"
 #include "dsp/SoundProcs_Texts.h"
@@ -24,12 +25,13 @@ TTestPlug::TTestPlug(int64_t tag, TZumblyPlugHost* host) : TVeskZumblyPlug(tag, 
     Work.resize(2 * 16384);
     Engine = std::make_unique<TConvolver>(2, HeadOffset);
     Window = CreatePlugWindow(*this);
+    ShowFlags();
     for (int i = 0; i < NumParams; ++i) Params[i] = Window->KnobValue(TKnob(i));
     ApplyAllParams();
     Window->SetSample(&Impulse);
-    Window->LoadFile(ImpulseFolder() + L"Default.wav");
+    Window->LoadFile(GetImpulseFolder() + L"Default.wav");
     Window->UpdateInfo();
-    CallHost(pmCreated, 0, 1);
+    Link.Call(pmCreated, 0, 1);
 }
 
 void TTestPlug::ReleasePlug() {
@@ -81,9 +83,9 @@ int32_t TTestPlug::HandleParam(int32_t index, int32_t value, int32_t flags) {
     if (flags & pfShowOnKnob) Window->SetKnob(knob, value, false);
     if (flags & pfShowHint) {
         if (knob == TKnob::Dry)
-            ShowLevelHint(DryTarget);
+            Link.ShowLevelHint(DryTarget);
         else if (knob == TKnob::Wet)
-            ShowLevelHint(WetGain);
+            Link.ShowLevelHint(WetGain);
         else
             SendHint(SeparationToText(float(Params[index] * 0.001)));
     }
@@ -94,24 +96,105 @@ void TTestPlug::ApplyAllParams() {
     for (int i = 0; i < NumParams; ++i) HandleParam(i, HandleParam(i, 0, pfGet), pfSet | pfShowOnKnob);
 }
 
-void TTestPlug::ParamKnobChanged(TKnob knob) {
-    const int value = Window->KnobValue(knob);
-    PlugHost->ParamChangedByUser(HostTag, int(knob), value);
-    HandleParam(int(knob), value, pfSet | pfShowHint);
+static double PreDelayMs(int value) {
+    return (std::pow(7, value / 1000.0) - 1) * (1000.0 / 12);
 }
 
 void TTestPlug::ImpulseKnobChanged() {
-    {
-        const std::lock_guard lock(EditLock);
-        const double rate = AudioRenderer.SampleRate;
-        PreDelayFrames =
-            Round((std::pow(7, Window->KnobValue(TKnob::PreDelay) / 1000.0) - 1) * (1000.0 / 12) * rate / 1000);
-        SelfConvAmount = float(Window->KnobValue(TKnob::SelfConv) * 0.001);
-        ImpulseStretch = float(std::exp2(Window->KnobValue(TKnob::Stretch) / 1000.0));
-        EQMix = float(Window->KnobValue(TKnob::EQMix) * 0.001);
-        Flags.Normalize = Window->IsDown(TButton::Normalize);
-    }
+    PreDelayFrames = Round(PreDelayMs(Window->KnobValue(TKnob::PreDelay)) * AudioRenderer.SampleRate / 1000);
+    SelfConvAmount = float(Window->KnobValue(TKnob::SelfConv) * 0.001);
+    ImpulseStretch = float(std::exp2(Window->KnobValue(TKnob::Stretch) / 1000.0));
+    EQMix = float(Window->KnobValue(TKnob::EQMix) * 0.001);
+    Flags.Normalize = Window->IsDown(TButton::Normalize);
     RequestImpulseUpdate();
+}
+
+void TTestPlug::KnobMoved(TKnob knob) {
+    const int value = Window->KnobValue(knob);
+    if (int(knob) < NumParams) {
+        Link.ParamChangedByUser(int(knob), value);
+        HandleParam(int(knob), value, pfSet | pfShowHint);
+        return;
+    }
+    if (knob == TKnob::Tab) return;
+    ImpulseKnobChanged();
+    if (knob == TKnob::PreDelay)
+        Link.ShowHint(IntToStr(Round(PreDelayMs(value))) + L"ms");
+    else if (knob == TKnob::Stretch)
+        Link.ShowPercentHint(Round(ImpulseStretch * 100), 100);
+    else
+        Link.ShowPercentHint(value, 1000);
+}
+
+void TTestPlug::ButtonClicked(TButton button) {
+    const bool down = Window->IsDown(button);
+    switch (button) {
+        case TButton::Play:
+            return StartPreview(down, false, down);
+        case TButton::Stop:
+            return StopPreview();
+        case TButton::Record:
+            return SetRecording(down);
+        case TButton::Trigger:
+            if (!Recording)
+                TriggerImpulse = true;
+            else
+                Link.ShowWarning(L"Warning",
+                                 L"The impulse should be triggered in another instance, placed before the effect to "
+                                 L"record the impulse response from.\r\rPlease consult the help section related to "
+                                 L"recording impulse responses.");
+            return;
+        case TButton::Normalize:
+            return ImpulseKnobChanged();
+        case TButton::NoAutoScroll:
+            Flags.NoAutoScroll = down;
+            return;
+        case TButton::KeyboardInput:
+            Flags.KeyboardInput = down;
+            Link.Call(pmKeyboardInput, 0, down);
+            return;
+        case TButton::NoEmbed:
+            Flags.NoEmbed = down;
+            return;
+        case TButton::Scrub:
+        case TButton::Logo:
+            return;
+    }
+}
+
+void TTestPlug::ShowFlags() {
+    Window->SetDown(TButton::NoAutoScroll, Flags.NoAutoScroll, false);
+    Window->SetDown(TButton::KeyboardInput, Flags.KeyboardInput, false);
+    Window->SetDown(TButton::NoEmbed, Flags.NoEmbed, false);
+    Window->SetDown(TButton::Normalize, Flags.Normalize, false);
+}
+
+TReverbStatus TTestPlug::GetStatus() {
+    TReverbStatus status;
+    status.PreviewPosition = Preview.ShownPosition();
+    status.PreviewSpeed = Preview.ShownSpeed();
+    status.PreviewLevel = Preview.TakeLevel();
+    status.PreviewMoving = Preview.IsMoving();
+    status.PreviewBegun = status.PreviewMoving || status.PreviewPosition > Preview.First();
+    status.PreviewStopped = Preview.IsStopped();
+    status.Recording = Recording;
+    status.PreparingImpulse = UpdateRequests > 0;
+    return status;
+}
+
+void TTestPlug::HandleNews(TPlugNews news) {
+    try {
+        if (news == TPlugNews::Recorded) FlushRecording();
+        if (news == TPlugNews::PreviewEnded) StopPreview();
+        if (news == TPlugNews::ImpulseRefused) {
+            std::unique_lock lock(HandoverLock);
+            const String error = std::exchange(BuildError, {});
+            lock.unlock();
+            ShowError(error);
+        }
+    } catch (const Exception& error) {
+        ShowError(error.Message());
+    }
 }
 
 void TTestPlug::QueryName(int32_t section, int32_t index, int32_t, char* name) {
@@ -120,7 +203,7 @@ void TTestPlug::QueryName(int32_t section, int32_t index, int32_t, char* name) {
 
 void TTestPlug::SetLatency(int frames) {
     LatencyFrames = std::clamp(frames, 0, Round(5.0 * AudioRenderer.SampleRate));
-    CallHost(pmLatency, 0, LatencyFrames);
+    Link.Call(pmLatency, 0, LatencyFrames);
     Window->UpdateInfo();
 }
 
@@ -162,8 +245,8 @@ intptr_t TTestPlug::HandleHostMessage(int32_t id, intptr_t index, intptr_t value
     try {
         if (const intptr_t answer = TVeskZumblyPlug::HandleHostMessage(id, index, value)) return answer;
         return HandleMessage(id, index, value);
-    } catch (const std::exception& error) {
-        ShowError(Utf8ToString(error.what()));  // the host can't catch what we throw
+    } catch (const Exception& error) {
+        ShowError(error.Message());  // the host can't catch what we throw
         return 0;
     }
 }
@@ -212,7 +295,7 @@ intptr_t TTestPlug::HandleMessage(int32_t id, intptr_t index, intptr_t value) {
             Window->SetDown(TButton::KeyboardInput, Flags.KeyboardInput, false);
             return 0;
         case hmIsPreparingImpulse:
-            return IsImpulsePending();
+            return UpdateRequests > 0;
         default:
             return 0;
     }
@@ -234,10 +317,10 @@ intptr_t TTestPlug::HandleCommand(int command, int value) {
             if (command == hcMoveToRegion && Preview.IsMoving())
                 Window->EditorCommand(hcSelectRegion, value);
             else
-                MovePreviewPosition(value * (ScrubMode == -2 ? 4 : 1), true, true);
+                MovePosition(Window->TimeToSamples(value * (ScrubMode == -2 ? 4 : 1) * Window->StepLength()), true);
             return 1;
         case hcSpeed:
-            if (ScrubMode > 0) SetPreviewSpeed(value * (3 * ScrubMode - 2) / 65536.0);
+            if (ScrubMode > 0) SetScrubSpeed(value * (3 * ScrubMode - 2) / 65536.0);
             return 1;
         case hcScrubMode:
             ScrubMode = value;
@@ -257,11 +340,7 @@ intptr_t TTestPlug::HandleCommand(int command, int value) {
             return 1;
         case hcRewind:
         case hcFastForward:
-            if (value == 2) {
-                ++ScrubRequests;
-                Window->SetDown(TButton::Scrub, true, false);
-                SetPreviewSpeed((command == hcRewind ? -4 : 4) * (Playing ? 1 : 0.25));
-            }
+            if (value == 2) BeginScrub((command == hcRewind ? -4 : 4) * (Playing ? 1 : 0.25));
             if (value == 0) EndScrub();
             return 1;
         default:
@@ -271,18 +350,24 @@ intptr_t TTestPlug::HandleCommand(int command, int value) {
     }
 }
 
-// ---- Edits in the window. They keep out the audio thread and the impulse preparation from begin to end.
+// ---- Edits in the window. They keep out the audio thread from begin to end.
 
-void TTestPlug::EditorBeginEdit() {
+void TTestPlug::BeginImpulseEdit() {
     PlugHost->LockProcessing();
     EditLock.Enter();
 }
 
-void TTestPlug::EditorEndEdit(uint16_t flags) {
+void TTestPlug::EndImpulseEdit(uint16_t flags) {
     StartPreview(Playing, true, false);  // follows the sample to its new data
     EditLock.Leave();
     PlugHost->UnlockProcessing();
-    if (flags & (efWaveform | efFormat | efRegions) && !Loading) MissingFile.clear();
+    const bool isNewSound = flags & (efWaveform | efFormat | efRegions);
+    if (isNewSound) Snapshot.reset();
+    if (isNewSound && !Loading) MissingFile.clear();
     if (flags & (efWaveform | efFormat | efView | efRegions)) Window->UpdateInfo();
     if (flags & (efCurves | efWaveform | efFormat | efRegions)) RequestImpulseUpdate();
+}
+
+void TTestPlug::EqualizerChanged() {
+    if (EQMix > 0) RequestImpulseUpdate();
 }

@@ -7,18 +7,20 @@
 //
 // Locks, in the only order in which they are nested: the host's processing lock, EditLock (the edited sample, its
 // envelopes, the preview), EngineLock (held for an engine call or a pointer swap), the engine's own. The audio thread
-// waits for EngineLock only and merely tries EditLock.
+// waits for EngineLock only and merely tries EditLock. The preparation of the impulse works on a snapshot.
 #include <atomic>
 #include <memory>
+#include <mutex>
 
 #include "engine/DSP_Convolver.h"
 #include "plugin/ImpulseBuilder.h"
 #include "plugin/InputRecorder.h"
 #include "plugin/PlugState.h"
 #include "plugin/PreviewPlayer.h"
+#include "plugin/Reverb.h"
 #include "plugin/ZP_VeskPlug.h"
 
-class TTestPlug final : public TVeskZumblyPlug {
+class TTestPlug final : public TVeskZumblyPlug, private IReverb, private IPreview {
 public:
     TTestPlug(int64_t tag, TZumblyPlugHost* host);
 
@@ -31,38 +33,38 @@ public:
     int32_t HandleParam(int32_t index, int32_t value, int32_t recFlags) override;
     void RenderEffect(const float* source, float* dest, int32_t length) override;
 
-    // ---- What the window calls
-    void ParamKnobChanged(TKnob knob);
-    void ImpulseKnobChanged();
-    void EditorBeginEdit();
-    void EditorEndEdit(uint16_t flags);
-    void SetLatency(int frames);
-    void RequestImpulseUpdate();
-    bool IsImpulsePending() const { return UpdateRequests > 0; }
-    void TriggerClick() { TriggerImpulse = true; }
-
-    void SetRecording(bool on);
-    void StopRecording();   // drops what has not been delivered yet
-    void FlushRecording();  // takes over what the audio thread has collected
-    bool IsRecording() const { return Recording; }
-    void ShowError(const String& text);  // in a message box of the host
-
-    void StartPreview(bool play, bool fromEditor, bool resetSmoothing);
-    void StopPreview();
-    void MovePreviewPosition(double position, bool inSteps, bool relative);
-    void SetPreviewSpeed(double speed);
-    void ResumePreviewSpeed();
-    void EndScrub();
-    void PlayOnce(std::unique_ptr<TWAVSample> sample);
-
-    TWAVSample Impulse;  // what the user edits
-    TMMap EQMap;
-
 private:
+    // ---- What the window sees
+    THostLink& GetHost() override { return Link; }
+    IPreview& GetPreview() override { return *this; }
+    TReverbStatus GetStatus() override;
+    TWAVSample& GetImpulse() override { return Impulse; }
+    void BeginImpulseEdit() override;
+    void EndImpulseEdit(uint16_t flags) override;
+    TMMap& GetEQMap() override { return EQMap; }
+    void EqualizerChanged() override;
+    void KnobMoved(TKnob knob) override;
+    void ButtonClicked(TButton button) override;
+    void StopRecording() override;
+    int GetLatency() const override { return LatencyFrames; }
+    void SetLatency(int frames) override;
+    double GetSampleRate() const override { return AudioRenderer.SampleRate; }
+    String GetImpulseFolder() const override { return HostFolder + L"Data\\Patches\\Impulses\\"; }
+    void HandleNews(TPlugNews news) override;
+
+    void SetScrubSpeed(double speed) override;
+    void ResumeSpeed() override;
+    void BeginScrub(double speed) override;
+    void EndScrub() override;
+    void MovePosition(double frames, bool relative) override;
+    void PlayOnce(std::unique_ptr<TWAVSample> sample) override;
+
     ~TTestPlug();
     intptr_t HandleMessage(int32_t id, intptr_t index, intptr_t value);
     intptr_t HandleCommand(int command, int value);
-    String ImpulseFolder() const { return HostFolder + L"Data\\Patches\\Impulses\\"; }
+    void ShowError(const String& text) { Link.ShowWarning(L"Error", text); }
+    void ShowFlags();
+    void ImpulseKnobChanged();
     void SetSampleRate(int rate);
     void ApplyWetMatrix();
     void ApplyAllParams();
@@ -71,15 +73,23 @@ private:
     TPlugState CollectState();
     void ApplyState(TPlugState& state);
 
-    void RebuildImpulse();
+    void RequestImpulseUpdate();
+    std::unique_ptr<const TImpulseSettings> CollectImpulseSettings();
+    void RebuildImpulse(const TImpulseSettings& settings);
     void StopBuilding();
     void RenderWet(const float* source, float* dest, int length, bool silent);
     void RenderDry(const float* source, float* dest, int length, bool silent);
     void SettleGains();  // no ramp is left
+    void SetRecording(bool on);
+    void FlushRecording();  // takes over what the audio thread has collected
     void ProcessRecordedImpulse();
+    void StartPreview(bool play, bool fromEditor, bool resetSmoothing);
+    void StopPreview();
     void DeliverRecording(const TInputRecorder::TBuffer& recorded);
 
     std::unique_ptr<IPlugWindow> Window;
+    TWAVSample Impulse;  // what the user edits
+    TMMap EQMap;
 
     // ---- Parameters
     int Params[NumParams] = {};
@@ -108,6 +118,10 @@ private:
     std::atomic<int> UpdateRequests = 0;
     std::atomic<bool> Releasing = false;
     std::unique_ptr<TThread> UpdateThread;
+    std::shared_ptr<const TWAVSample> Snapshot;  // of the impulse, until that changes
+    std::mutex HandoverLock;                     // for the two below, never held for long
+    std::unique_ptr<const TImpulseSettings> NewSettings;
+    String BuildError;
 
     // ---- Recording
     static constexpr int RecordLimitMs = 20000;

@@ -1,5 +1,5 @@
 // The preparation of the impulse, on a thread of its own.
-#include <windows.h>
+#include <utility>
 
 #include "core/AllTools.h"
 #include "core/SysTools.h"
@@ -15,10 +15,17 @@ protected:
         ResetFPUState();
         ResetSSEState();
         do {
+            std::unique_lock lock(Plug.HandoverLock);
+            const auto settings = std::exchange(Plug.NewSettings, nullptr);
+            lock.unlock();
             try {
-                Plug.RebuildImpulse();
-            } catch (const std::exception& error) {
-                OutputDebugStringA(error.what());  // the engine keeps the impulse that it has
+                if (settings) Plug.RebuildImpulse(*settings);
+            } catch (const Exception& error) {
+                // The engine keeps the impulse that it has.
+                lock.lock();
+                Plug.BuildError = error.Message();
+                lock.unlock();
+                Plug.Window->Post(TPlugNews::ImpulseRefused);
             }
         } while (LockedDecrement(Plug.UpdateRequests) > 0 && !Plug.Releasing);
     }
@@ -27,17 +34,44 @@ private:
     TTestPlug& Plug;
 };
 
+// Runs on the UI thread, the only one that changes what is copied here.
+std::unique_ptr<const TImpulseSettings> TTestPlug::CollectImpulseSettings() {
+    if (!Snapshot) {
+        auto copy = std::make_shared<const TWAVSample>(Impulse, true);
+        if (copy->Length != Impulse.Length) throw EOutOfMemory();
+        Snapshot = std::move(copy);
+    }
+    auto settings = std::make_unique<TImpulseSettings>();
+    settings->Source = Snapshot;
+    settings->Envelopes.Assign(Window->AmpEnvelopes());
+    settings->EQMap.Assign(EQMap);
+    settings->HostRate = AudioRenderer.SampleRate;
+    settings->Normalize = Flags.Normalize;
+    settings->SelfConvAmount = SelfConvAmount;
+    settings->ImpulseStretch = ImpulseStretch;
+    settings->EQMix = EQMix;
+    settings->PreDelayFrames = PreDelayFrames;
+    return settings;
+}
+
+// Nothing is thrown: edits end here. After a failure the old impulse stays.
 void TTestPlug::RequestImpulseUpdate() {
     if (Recording || Loading || Releasing) return;
+    try {
+        auto settings = CollectImpulseSettings();
+        const std::lock_guard lock(HandoverLock);
+        std::swap(NewSettings, settings);
+    } catch (const Exception& error) {
+        return ShowError(error.Message());
+    }
     if (LockedExchange(UpdateRequests, 2) > 0) return;  // the running build is followed by one more
     LockedExchange(UpdateRequests, 1);
     try {
         UpdateThread = std::make_unique<TUpdateImpulseThread>(*this);
         UpdateThread->Start();
-    } catch (const std::exception& error) {
-        // The old impulse stays. Nothing is thrown: edits end here.
+    } catch (const Exception& error) {
         UpdateRequests = 0;
-        ShowError(Utf8ToString(error.what()));
+        ShowError(error.Message());
     }
 }
 
@@ -46,28 +80,15 @@ void TTestPlug::StopBuilding() {
     if (UpdateThread) UpdateThread->WaitFor();
 }
 
-void TTestPlug::RebuildImpulse() {
-    TImpulseSettings settings;
-    {
-        const std::lock_guard lock(EditLock);
-        settings.Sample.Assign(Impulse, spAll);
-        if (settings.Sample.Length != Impulse.Length) throw EOutOfMemory();
-        settings.Envelopes.Assign(Window->AmpEnvelopes());
-        settings.EQMap.Assign(EQMap);
-        settings.HostRate = AudioRenderer.SampleRate;
-        settings.Normalize = Flags.Normalize;
-        settings.SelfConvAmount = SelfConvAmount;
-        settings.ImpulseStretch = ImpulseStretch;
-        settings.EQMix = EQMix;
-        settings.PreDelayFrames = PreDelayFrames;
-    }
-    const TPreparedImpulse prepared = BuildImpulse(settings);
+void TTestPlug::RebuildImpulse(const TImpulseSettings& settings) {
+    TWAVSample impulse;
+    const TPreparedImpulse prepared = BuildImpulse(settings, impulse);
     if (prepared.HeadOffset == HeadOffset) {
-        Engine->SetImpulse(settings.Sample);
+        Engine->SetImpulse(impulse);
     } else {
         // Made complete before the audio thread sees it; the old one goes without anybody waiting.
         auto engine = std::make_unique<TConvolver>(2, prepared.HeadOffset);
-        engine->SetImpulse(settings.Sample);
+        engine->SetImpulse(impulse);
         HeadOffset = prepared.HeadOffset;
         {
             const std::lock_guard lock(EngineLock);

@@ -40,16 +40,15 @@ void TTestPlug::StopPreview() {
     Preview.SetPosition(Preview.First());
 }
 
-void TTestPlug::MovePreviewPosition(double position, bool inSteps, bool relative) {
-    if (inSteps) position = Window->TimeToSamples(position * Window->StepLength());
+void TTestPlug::MovePosition(double frames, bool relative) {
     {
         const THostLock lock(*PlugHost);
-        Preview.SetPosition(relative ? Preview.Position() + position : position);
+        Preview.SetPosition(relative ? Preview.Position() + frames : frames);
     }
     Window->FollowPlayPosition(Window->SamplesToTime(Preview.Position()), false);
 }
 
-void TTestPlug::SetPreviewSpeed(double speed) {
+void TTestPlug::SetScrubSpeed(double speed) {
     if (std::fabs(speed) <= 0x1p-24) speed = 0;
     {
         const THostLock lock(*PlugHost);
@@ -59,7 +58,8 @@ void TTestPlug::SetPreviewSpeed(double speed) {
     SendHint(speed == 0 ? L"Paused" : (speed < 0 ? L"^j" : L"^g") + FloatToStrF(std::fabs(speed), 1) + L" x");
 }
 
-void TTestPlug::ResumePreviewSpeed() {
+void TTestPlug::ResumeSpeed() {
+    ScrubRequests = 0;
     {
         const THostLock lock(*PlugHost);
         Scrubbing = false;
@@ -68,10 +68,15 @@ void TTestPlug::ResumePreviewSpeed() {
     SendHint({});
 }
 
+void TTestPlug::BeginScrub(double speed) {
+    ++ScrubRequests;
+    Window->SetDown(TButton::Scrub, true, false);
+    SetScrubSpeed(speed);
+}
+
 void TTestPlug::EndScrub() {
     if (--ScrubRequests > 0) return;
-    ScrubRequests = 0;
-    ResumePreviewSpeed();
+    ResumeSpeed();
     Window->SetDown(TButton::Scrub, false, false);
 }
 

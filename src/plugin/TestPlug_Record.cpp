@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "core/AllTools.h"
 #include "dsp/SoundProcs.h"
@@ -52,9 +53,9 @@ void TTestPlug::FlushRecording() {
     }
     try {
         if (recorded.Length > 0) DeliverRecording(recorded);
-    } catch (const std::exception& error) {
+    } catch (const Exception& error) {
         Recording = false;
-        ShowError(Utf8ToString(error.what()));
+        ShowError(error.Message());
     }
     if (Recording) {
         if (!recorded.Frames.empty()) {
@@ -74,6 +75,7 @@ void TTestPlug::FlushRecording() {
         if (!WindowRecording) {
             if (InsertPos >= 0) ProcessRecordedImpulse();
             Window->SetStatusText({});
+            RequestImpulseUpdate();  // what was asked for meanwhile had to wait
         }
     }
     Window->UpdateInfo();

@@ -51,12 +51,12 @@ void TTestPlug::RenderDry(const float* source, float* dest, int length, bool sil
 void TTestPlug::RenderEffect(const float* source, float* dest, int32_t length) {
     if (length <= 0) return;
     const TDenormalsOff denormalsOff;
-    if (Recording && Recorder.Append(source, length)) Window->Post(TAudioNews::Recorded);
+    if (Recording && Recorder.Append(source, length)) Window->Post(TPlugNews::Recorded);
     if (Work.size() < size_t(length) * 2) {
         // The host has made its blocks longer than any before.
         try {
             Work.resize(size_t(length) * 2);
-        } catch (const std::exception&) {
+        } catch (const Exception&) {
             std::memmove(dest, source, size_t(length) * 8);
             return;
         }
@@ -65,9 +65,10 @@ void TTestPlug::RenderEffect(const float* source, float* dest, int32_t length) {
     // The engine rests once the input has been silent for longer than the impulse lasts.
     const bool silent = IsSilentBlock(source, length * 2, 1e-6f);
     const int tail = BypassLength;
-    if (!silent || (tail != KnownBypassLength && !Resting)) BypassCountdown = tail;
+    // The sound of an impulse that has been replaced goes on: the longer one counts.
+    if (!silent || (tail != KnownBypassLength && !Resting)) BypassCountdown = std::max(BypassCountdown, tail);
     KnownBypassLength = tail;
-    if (silent) BypassCountdown -= length;
+    BypassCountdown -= silent ? length : std::min(length, BypassCountdown - tail);
 
     if (BypassCountdown <= -length) {
         BypassCountdown = 0;
@@ -92,7 +93,7 @@ void TTestPlug::RenderEffect(const float* source, float* dest, int32_t length) {
     if (!Preview.IsStopped() && EditLock.TryEnter()) {
         if (!Recording) {
             Preview.Render(dest, Work.data(), length, *Window, AudioRenderer);
-            if (Preview.HasEnded() && !Scrubbing) Window->Post(TAudioNews::PreviewEnded);
+            if (Preview.HasEnded() && !Scrubbing) Window->Post(TPlugNews::PreviewEnded);
         }
         EditLock.Leave();
     }

@@ -1,6 +1,4 @@
 // Saving into and restoring from the host's project.
-#include <windows.h>
-
 #include <algorithm>
 
 #include "core/FileTools.h"
@@ -19,12 +17,10 @@ bool TTestPlug::NeedsEmbedding() const {
 }
 
 TPlugState TTestPlug::CollectState() {
-    // Writing a WAV file numbers the regions: keep the impulse preparation from copying them meanwhile.
-    const std::lock_guard lock(EditLock);
     TPlugState state;
     std::copy(std::begin(Params), std::end(Params), state.Params.begin());
     state.ByReference = !MissingFile.empty() || (Flags.NoEmbed && !NeedsEmbedding());
-    state.FileName = !MissingFile.empty() ? MissingFile : ConvertByHost(pmFileToStore, Impulse.FileName);
+    state.FileName = !MissingFile.empty() ? MissingFile : Link.ConvertText(pmFileToStore, Impulse.FileName);
     const auto bytesOf = [](const TMemoryStream& stream) {
         return std::vector<uint8_t>(stream.Contents().begin(), stream.Contents().end());
     };
@@ -74,7 +70,7 @@ private:
 void TTestPlug::ApplyState(TPlugState& state) {
     const bool hasImpulse = state.ByReference ? !state.FileName.empty() : !state.Impulse.empty();
     const String fileName =
-        state.ByReference && hasImpulse ? ConvertByHost(pmFileToOpen, state.FileName) : state.FileName;
+        state.ByReference && hasImpulse ? Link.ConvertText(pmFileToOpen, state.FileName) : state.FileName;
     std::unique_ptr<TWAVSample> loaded = hasImpulse ? LoadStoredImpulse(state, fileName, Impulse) : nullptr;
 
     // From here on nothing but the lack of a few bytes of memory can fail.
@@ -97,13 +93,11 @@ void TTestPlug::ApplyState(TPlugState& state) {
             map.StreamData(curve, false);
         }
         Flags = state.Flags;
-        Window->SetDown(TButton::Normalize, Flags.Normalize, false);
-        Window->SetDown(TButton::NoAutoScroll, Flags.NoAutoScroll, false);
-        Window->SetDown(TButton::KeyboardInput, Flags.KeyboardInput, false);
+        ShowFlags();
         for (size_t i = 0; i < state.Knobs.size(); ++i) Window->SetKnob(StateKnobs[i], state.Knobs[i], false);
         Window->SetView(state.View);
     }
-    CallHost(pmKeyboardInput, 0, Flags.KeyboardInput);
+    Link.Call(pmKeyboardInput, 0, Flags.KeyboardInput);
     ApplyAllParams();
     ImpulseKnobChanged();
     SetLatency(state.LatencyFrames);
@@ -120,12 +114,8 @@ void TTestPlug::PersistState(IStream* stream, int32_t save) {
             TPlugState state = ReadPlugState(wrapper);
             ApplyState(state);
         }
-    } catch (const std::exception& error) {
+    } catch (const Exception& error) {
         ShowError((save ? L"The settings couldn't be saved. " : L"The settings couldn't be restored. ") +
-                  Utf8ToString(error.what()));
+                  error.Message());
     }
-}
-
-void TTestPlug::ShowError(const String& text) {
-    CallHost(pmShowMessage, reinterpret_cast<intptr_t>(StringToUtf8(L"Error|" + text).c_str()), MB_ICONWARNING);
 }

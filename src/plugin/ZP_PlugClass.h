@@ -21,12 +21,39 @@ public:
     virtual void Unused7() = 0;
     virtual void LockProcessing() = 0;  // no RenderEffect runs until UnlockProcessing
     virtual void UnlockProcessing() = 0;
+    virtual void Unused10() {}
+    virtual void Unused11() {}
+    virtual void Unused12() {}
+    virtual void Unused13() {}
+    virtual void Unused14() {}
+    virtual void Unused15() {}
+    virtual void Unused16() {}
+    virtual void Unused17() {}
+    virtual void Unused18() {}
+    virtual void Unused19() {}
+    virtual void Unused20() {}
+    virtual void Unused21() {}
+    virtual void Unused22() {}
+    virtual void Unused23() {}
+    virtual void Unused24() {}
+    virtual void Unused25() {}
+    virtual void Unused26() {}
+    virtual void Unused27() {}
+    // Lets the user change a text of PromptSize bytes. 0 when he cancels. A position of -1 leaves it to the host.
+    virtual int32_t PromptText(int32_t, int32_t, const char*, char*) { return 0; }
+    static constexpr int PromptSize = 260;
 
     intptr_t Reserved = 0;
     void* ApplicationWindow = nullptr;
 
 protected:
     ~TZumblyPlugHost() = default;
+};
+
+// An entry of a parameter's menu, as pmParamMenuEntry answers it.
+struct TParamMenuEntry {
+    const char* Caption;
+    uint32_t Flags;  // 1 disabled, 2 checked
 };
 
 #pragma pack(push, 1)
@@ -77,17 +104,22 @@ enum THostCommand : int32_t {
 
 // What a plug-in tells or asks the host: the Id of HandlePlugMessage.
 enum TPlugMessageId : int32_t {
+    pmParamMenuChosen = 0,  // Index: the parameter, Value: the entry's number
+    pmEditorResized = 2,
     pmCreating = 13,
-    pmFileToOpen = 14,     // Value: a name that pmFileToStore gave; the answer is the file
-    pmShowMessage = 19,    // Index: "caption|body", Value: the icon as in a Windows message box
-    pmShowProgress = 22,   // Value: a text
-    pmFileToStore = 28,    // Value: a file's name; the answer is what to keep in the project
-    pmFolder = 29,         // the answer is the folder that holds "Data"
-    pmLatency = 30,        // Value: in frames
-    pmCreated = 33,        // Value: 1
-    pmMainWindow = 46,     // the answer is its handle
-    pmProjectText = 61,    // Index 4: the answer is the project's name
-    pmKeyboardInput = 67,  // Value: on or off
+    pmFileToOpen = 14,      // Value: a name that pmFileToStore gave; the answer is the file
+    pmParamMenuEntry = 18,  // Index: the parameter, Value: a number from 0 on; the answer is a TParamMenuEntry or 0
+    pmShowMessage = 19,     // Index: "caption|body", Value: the icon as in a Windows message box
+    pmShowProgress = 22,    // Value: a text
+    pmFileToStore = 28,     // Value: a file's name; the answer is what to keep in the project
+    pmFolder = 29,          // the answer is the folder that holds "Data"; Index 1: the one for exports
+    pmLatency = 30,         // Value: in frames
+    pmCreated = 33,         // Value: 1
+    pmDragging = 40,        // Value: 1 before a file is dragged out of the editor, 0 behind it
+    pmBrowse = 44,          // Value: a file or folder to show in the browser
+    pmMainWindow = 46,      // the answer is its handle
+    pmProjectText = 61,     // Index 4: the answer is the project's name
+    pmKeyboardInput = 67,   // Value: on or off
     pmPathManager = 71,
 };
 

@@ -3,11 +3,9 @@
 #include <windows.h>
 
 #include <algorithm>
-#include <cmath>
 
 #include "core/AllTools.h"
 #include "core/DSP_IPP.h"
-#include "dsp/SoundProcs_Texts.h"
 #include "formats/Units.h"
 #include "plugin/Units.h"
 
@@ -26,20 +24,20 @@ void TVeskZumblyPlug::ShowProgress(TObject*, int position, int total) {
         const wchar_t step = wchar_t(L'a' + MulDiv64(std::clamp(position, 0, total), 20, total));
         text = L"^." + String(1, step) + text;  // the host draws the letter as a bar
     }
-    SendProgressText(text);
+    Link.ShowProgress(text);
 }
 
 TVeskZumblyPlug::TVeskZumblyPlug(int64_t tag, TZumblyPlugHost* host)
-    : Units{CoreUnits(), FormatUnits(), PluginUnits()} {
+    : Units{CoreUnits(), FormatUnits(), PluginUnits()}, Link(*host, tag) {
     if (!GetIppLibraryHandle()) throw Exception(L"Its signal library, Kelvara_x64.dll, is missing.");
     HostTag = tag;
     PlugHost = host;
-    CallHost(pmCreating, 0, 0);
+    Link.Call(pmCreating, 0, 0);
     PlugHelper().Instances.push_back(this);
-    PlugHelper().HostMainWindow = reinterpret_cast<void*>(CallHost(pmMainWindow, 0, 0));
+    PlugHelper().HostMainWindow = reinterpret_cast<void*>(Link.Call(pmMainWindow, 0, 0));
     ThreadProgress().Hook = TProgressHook::Bind<&TVeskZumblyPlug::ShowProgress>(this);
-    CallHost(pmPathManager, 0, 0);
-    HostFolder = AskHostText(pmFolder, 0);
+    Link.Call(pmPathManager, 0, 0);
+    HostFolder = Link.AskText(pmFolder, 0);
 }
 
 TVeskZumblyPlug::~TVeskZumblyPlug() {
@@ -64,51 +62,11 @@ intptr_t TVeskZumblyPlug::ReceiveEvent(int32_t id, int32_t value) {
 }
 
 void TVeskZumblyPlug::SendHint(const String& text) {
-    PlugHost->ShowHintText(HostTag, StringToUtf8(text).c_str());
+    Link.ShowHint(text);
 }
 
 String TVeskZumblyPlug::GetPlugFolderName() {
     return Utf8ToString(Info->LongName) + L"\\";
-}
-
-void TVeskZumblyPlug::SendProgressText(const String& text) {
-    CallHost(pmShowProgress, 0, reinterpret_cast<intptr_t>(StringToUtf8(text).c_str()));
-}
-
-void TVeskZumblyPlug::ShowPercentHint(int position, int total) {
-    SendHint(PercentToText(float(position) / float(total)));
-}
-
-void TVeskZumblyPlug::ShowLevelHint(float gain) {
-    SendHint(FloatToStrF(AmpToDB(std::fabs(gain)), 1) + L"dB  " + FloatToStrF(gain, 2));
-}
-
-static String TextAt(intptr_t address) {
-    return address ? Utf8ToString(reinterpret_cast<const char*>(address)) : String();
-}
-
-String TVeskZumblyPlug::AskHostText(int32_t id, int index) {
-    return TextAt(CallHost(id, index, 0));
-}
-
-String TVeskZumblyPlug::ConvertByHost(int32_t id, const String& text) {
-    return TextAt(CallHost(id, 0, reinterpret_cast<intptr_t>(StringToUtf8(text).c_str())));
-}
-
-String TVeskZumblyPlug::MakeExportName(const String& suffix) {
-    wchar_t date[32] = {};
-    GetDateFormatEx(L"en-US", 0, nullptr, L"yyyy-MMM-dd", date, 32, nullptr);
-    return AskHostText(pmProjectText, 4) + L" - " + date + suffix;
-}
-
-String StripHintCodes(String text) {
-    while (text.size() >= 2 && text[0] == L'^') {
-        const bool hasTitle = text[1] == L'^' || text[1] == L'_' || text[1] == L'`';
-        text.erase(0, 2);
-        const size_t end = hasTitle ? text.find(L'^') : String::npos;
-        if (end != String::npos) text.erase(0, end + 1);
-    }
-    return text;
 }
 
 void WriteStreamString(TStream& stream, const String& text) {

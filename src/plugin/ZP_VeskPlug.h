@@ -5,7 +5,7 @@
 
 #include "core/Units.h"
 #include "dsp/SoundProcs_Renderer.h"
-#include "plugin/ZP_PlugClass.h"
+#include "plugin/HostLink.h"
 #include "vcl/SyncObjs.h"
 
 class TVeskZumblyPlug;
@@ -45,18 +45,7 @@ public:
     virtual String GetPlugFolderName();
     virtual void EditorTick() {}  // once per animation frame while the editor is shown
 
-    void SendProgressText(const String& text);
     void ShowProgress(TObject* sender, int position, int total);  // of a long operation on the UI thread
-    void ShowPercentHint(int position, int total);
-    void ShowLevelHint(float gain);
-    String MakeExportName(const String& suffix);
-
-    intptr_t CallHost(int32_t id, intptr_t index, intptr_t value) {
-        return PlugHost->HandlePlugMessage(HostTag, id, index, value);
-    }
-    // Host messages that are answered with a text; the second one also takes a text.
-    String AskHostText(int32_t id, int index);
-    String ConvertByHost(int32_t id, const String& text);
 
 protected:
     ~TVeskZumblyPlug();
@@ -65,6 +54,7 @@ private:
     const TUnitsUser Units;  // first here, so that it goes last
 
 protected:
+    THostLink Link;
     TAudioRenderer AudioRenderer;
     String HostFolder;          // holds "Data", ends with a separator
     TCriticalSection EditLock;  // the edited sample, its envelopes and the preview player
@@ -72,9 +62,6 @@ protected:
 private:
     int32_t EventValue = 0;  // of the last event with id 1
 };
-
-// Hint texts start with "^" codes that tell the host about colours and icons: the text without them.
-String StripHintCodes(String text);
 
 // A text in a stream: UTF-8 behind a length byte, or behind 255 and a 32-bit length.
 void WriteStreamString(TStream& stream, const String& text);

@@ -5,6 +5,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <limits>
 #include <random>
 #include <thread>
 
@@ -189,6 +190,50 @@ TEST(Plug, ALongerImpulseDoesNotBringBackWhatHasDiedAway) {
     TFrames silence(2 * 200000);
     for (size_t i = 0; i < silence.size(); i += 1000) host->Render(&silence[i], &silence[i], 500);
     EXPECT_TRUE(silence == TFrames(silence.size()));
+}
+
+TEST(Plug, TheOldTailRingsOutUnderAShorterImpulse) {
+    SaveFrames(Noise(60000, 4, 0.00005), L"long_ir.wav");
+    SaveFrames(Noise(100, 5), L"short_ir.wav");
+    const auto host = MakeHost();
+    ASSERT_TRUE(host->LoadImpulse(ExpandFileName(L"long_ir.wav")));
+    PlayedImpulse(*host, 5000);
+    ASSERT_TRUE(host->LoadImpulse(ExpandFileName(L"short_ir.wav")));
+    host->WaitForImpulse();
+    TFrames tail(2 * 20000);
+    for (size_t i = 0; i < tail.size(); i += 500) host->Render(&tail[i], &tail[i], 250);
+    // What the engine had begun goes on and fades; it doesn't stop within a frame.
+    for (const size_t frame : {0, 1000, 5000, 8000}) {
+        const auto loudest =
+            std::max_element(tail.begin() + ptrdiff_t(2 * frame), tail.begin() + ptrdiff_t(2 * frame + 500));
+        EXPECT_GT(*loudest, 0.01) << frame;
+    }
+}
+
+TEST(Plug, AnImpulseThatIsNoSoundIsRefused) {
+    SaveFrames(Noise(2000, 8), L"sound_ir.wav");
+    TFrames broken = Noise(2000, 9);
+    broken[700] = std::numeric_limits<float>::quiet_NaN();
+    SaveFrames(broken, L"broken_ir.wav");
+    const auto host = MakeHost();
+    ASSERT_TRUE(host->LoadImpulse(ExpandFileName(L"sound_ir.wav")));
+    const TFrames good = PlayedImpulse(*host, 3000);
+    host->LoadImpulse(ExpandFileName(L"broken_ir.wav"));
+    const TFrames played = PlayedImpulse(*host, 3000);
+    EXPECT_LT(Difference(played, {good.begin(), good.end()}), 1e-5);
+    TPlugHost::PumpMessages();
+    EXPECT_NE(host->LastError, "");
+}
+
+TEST(Plug, ARecordingOfNothingLeavesTheImpulseInTune) {
+    SaveFrames(Noise(4000, 10), L"tuned_ir.wav");
+    const auto host = MakeHost(), other = MakeHost(88200);
+    for (TPlugHost* each : {host.get(), other.get()}) ASSERT_TRUE(each->LoadImpulse(ExpandFileName(L"tuned_ir.wav")));
+    host->Plug().HandleHostMessage(hmCommand, hcRecord, 1);
+    host->SetSampleRate(88200);
+    host->Plug().HandleHostMessage(hmCommand, hcRecord, 1);
+    const TFrames expected = PlayedImpulse(*other, 9000);
+    EXPECT_LT(Difference(PlayedImpulse(*host, 9000), {expected.begin(), expected.end()}), 1e-5);
 }
 
 TEST(Plug, AStateComesBackAsItWasSaved) {

@@ -1,0 +1,49 @@
+#pragma once
+// What a plug-in says to its host and asks of it, in texts and plain values instead of message numbers. UI thread only.
+#include <optional>
+#include <vector>
+
+#include "plugin/ZP_PlugClass.h"
+#include "vcl/SysUtils.h"
+
+// An entry that the host adds to the menu of a parameter's knob.
+struct TParamMenuItem {
+    String Caption;
+    bool Enabled, Checked;
+};
+
+class THostLink {
+public:
+    THostLink(TZumblyPlugHost& host, int64_t tag) : Host(host), Tag(tag) {}
+
+    intptr_t Call(int32_t id, intptr_t index, intptr_t value) { return Host.HandlePlugMessage(Tag, id, index, value); }
+    // Messages that are answered with a text; the second one also takes a text.
+    String AskText(int32_t id, int index);
+    String ConvertText(int32_t id, const String& text);
+
+    // ---- Where the host shows texts. Hints may start with "^" codes for colours and icons.
+    void ShowHint(const String& text);
+    void ShowPercentHint(int position, int total);
+    void ShowLevelHint(float gain);
+    void ShowProgress(const String& text);  // nothing clears it
+    void ShowWarning(const String& caption, const String& text);
+    std::optional<String> PromptText(const String& caption, const String& text);  // nothing when it is cancelled
+    void ShowInBrowser(const String& name);                                       // a file or a folder
+
+    // ---- Parameters
+    void ParamChangedByUser(int param, int value) { Host.ParamChangedByUser(Tag, param, value); }
+    std::vector<TParamMenuItem> ParamMenu(int param);
+    void ChooseFromParamMenu(int param, int item) { Call(pmParamMenuChosen, param, item); }
+
+    // ---- The editor
+    void EditorResized() { Call(pmEditorResized, 0, 0); }
+    void SetDragging(bool on) { Call(pmDragging, 0, on); }  // around dragging a file out
+    String ExportFolder() { return AskText(pmFolder, 1); }
+    String MakeExportName(const String& suffix);  // the project, the date, the suffix
+
+private:
+    TZumblyPlugHost& Host;
+    const int64_t Tag;
+};
+
+String StripHintCodes(String text);  // a hint without its codes
