@@ -29,6 +29,7 @@ enum TQuickFlag : int {
     qfPreciseHitTest = 0x800,  // takes the mouse only where it is drawn
     qfNoScroll = 0x1000,       // stays where it is when its parent scrolls its children
     qfHotMargins = 0x2000,     // takes the mouse also in its margins
+    qfKeepFocus = 0x4000,      // a form inside another one that doesn't take the focus when it is shown or clicked
 };
 
 class TQuickControlCanvasEx : public TControlCanvas {
