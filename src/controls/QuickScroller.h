@@ -33,10 +33,10 @@ enum TNumBarOption {
     nbSlideKnob,      // a press on the handle keeps its place below the pointer; else it gets centred there
     nbSlideKnobOnly,  // the same for a press on the track
     nbUpdateOnChange,
-    nbSnapKnobWidth,   // a handle of whole grip lines
-    nb1To1KnobWidth,   // the handle moves one pixel for each step
-    nbPaint_Arrows,    // these three: OnPaintKnob paints it
-    nbPaint_Handle,    //
+    nbSnapKnobWidth,  // a handle of whole grip lines
+    nb1To1KnobWidth,  // the handle moves one pixel for each step
+    nbPaint_Arrows,   // these three: OnPaintKnob paints it
+    nbPaint_Handle,   //
     nbPaint_Background,
     nbIncrementalScroll,  // a press on the track steps instead of jumping there
     nbReversed,           // the mouse drags the content, not the handle
@@ -233,11 +233,11 @@ private:
 
     // The press that is going on
     TPress Press = TPress::None;
-    double Anchor = 0;      // the fixed end of a selection, or what a pan has reached
-    double PanLength = 0;   // the length of the selection when a zoom began
-    double ZoomAccum = 0;   // pixels
-    int DragOffset = 0;     // from the pointer to the handle's start
-    int ReversedLast = 0;   // the last pointer position of a drag of the content
+    double Anchor = 0;     // the fixed end of a selection, or what a pan has reached
+    double PanLength = 0;  // the length of the selection when a zoom began
+    double ZoomAccum = 0;  // pixels
+    int DragOffset = 0;    // from the pointer to the handle's start
+    int ReversedLast = 0;  // the last pointer position of a drag of the content
     bool IsOnHandle = false;
     int RepeatDirection = 0;
     bool IsKeyPending = false;  // a key scrolled and is still down

@@ -15,6 +15,8 @@ enum TFXWhen { FX_OnPress, FX_OnOver, FX_OnDemand };
 enum TFXBlink { FX_NoBlink, FX_BlinkOnPress, FX_BlinkOnOver };
 enum TFXType { FX_None, FX_Blend, FX_Color, FX_HRasterBlend };
 
+enum TTrackBarOrientation { trHorizontal, trVertical };
+
 // A value in the range of Min to Max: the nearest one, or counted on from the other end. An empty range gives Min.
 int ClampToRange(int64_t value, int min, int max);
 int WrapToRange(int64_t value, int min, int max);

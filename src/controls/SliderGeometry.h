@@ -29,14 +29,14 @@ struct TSliderLook {
     float HandleSizeAspect = 0.6f;
     int RailSize = 2;
     float RailOutline = 1, RulerPan = 0, ShadowSize = 0.2f;
-    bool IsCarved = false;           // the rail lies on a plate
-    bool KeepsRailCentred = false;   // in spite of RulerPan
+    bool IsCarved = false;                               // the rail lies on a plate
+    bool KeepsRailCentred = false;                       // in spite of RulerPan
     TVectorSliderPauseStepStyle PauseMarks = VSPS_None;  // those that it has
 };
 
 struct TSliderGeometry {
-    TRectF Rail;    // across: the rail; along: where the middle of the handle can be
-    TRectF Handle;  // relative to its middle
+    TRectF Rail;                 // across: the rail; along: where the middle of the handle can be
+    TRectF Handle;               // relative to its middle
     float Origin = 0, Span = 0;  // the place of the smallest value, and the way from there to the largest: negative
     float Shadow = 0;            // in whole pixels
     float RulerLow = 0, RulerHigh = 0;  // how far the ruler reaches on the two sides of the rail

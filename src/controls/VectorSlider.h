@@ -49,9 +49,9 @@ enum TVectorSliderPointerStyle : uint8_t {
 };
 
 struct TParams_VectorSlider {
-    TColor FillColor;         // with alpha 0xFF
-    float FillFrom, FillTo;   // along the track
-    float ShadowSize;         // in pixels
+    TColor FillColor;        // with alpha 0xFF
+    float FillFrom, FillTo;  // along the track
+    float ShadowSize;        // in pixels
 };
 
 class TVectorSlider : public TBaseVectorWheel {
@@ -60,14 +60,14 @@ public:
     ~TVectorSlider() override;
 
     // ---- Look. After changes of a public field, UpdateGeometry and Invalidate show them.
-    using TCustomWheel::Orientation;
     using TCustomWheel::FXBlink;
     using TCustomWheel::FXWhen;
+    using TCustomWheel::Orientation;
     int RailSize = 2, RailPressedSize = 2;
-    float RailOutline = 1;        // of gauges, in lines
+    float RailOutline = 1;          // of gauges, in lines
     float HandleSizeAspect = 0.6f;  // width of faders, as a part of HandleSize
-    float HandlePinch = 0;        // these are parts of the handle's size: how far its face is drawn in,
-    float HandleMiddle = 0.7f;    // how much of its length is bevelled,
+    float HandlePinch = 0;          // these are parts of the handle's size: how far its face is drawn in,
+    float HandleMiddle = 0.7f;      // how much of its length is bevelled,
     float HandleBorder = 0;
     float HandleCornerSize = 0;
     float HandleCornerAspect = 1;

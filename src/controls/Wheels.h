@@ -38,7 +38,6 @@ enum TWheelOption {
     wwNoRightClick,
 };
 using TWheelOptions = TSet<TWheelOption>;
-enum TTrackBarOrientation { trHorizontal, trVertical };
 
 class TCustomWheel : public TCustomSelector {
 public:
