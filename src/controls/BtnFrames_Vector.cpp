@@ -5,19 +5,13 @@
 #include <optional>
 
 #include "controls/BtnFrames.h"
-#include "core/AllTools.h"
+#include "controls/Shades.h"
 #include "kelvara/IAggRenderer.h"
 
 namespace {
 
 constexpr float HalfPixel = 0.70710678118f;  // how far a line reaches below what is drawn over it
 
-TColor Opaque(TColor c) {
-    return c | 0xFF000000;
-}
-TColor WithAlpha(TColor c, int alpha) {
-    return (c & 0xFFFFFF) | TColor(std::clamp(alpha, 0, 255)) << 24;
-}
 TColor Brighten(TColor c, float amount) {
     return BrightenColor(c, Round(amount));
 }

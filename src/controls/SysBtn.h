@@ -3,16 +3,6 @@
 
 enum class TSysCommand { scNone, scSystemMenu, scMinimize, scMaximize, scCaptionize, scHelp, scClose, scModalOk };
 
-// What system buttons can do with a form that has a frame of its own.
-class ISysBtnForm {
-public:
-    virtual void ToggleMaximized() = 0;
-    virtual void ToggleCaptionized(bool keepRightEdge) = 0;  // rolls it up to its caption bar, and down again
-
-protected:
-    ~ISysBtnForm() = default;
-};
-
 // A button of a caption bar. It acts on the form that owns it, then calls OnClick.
 class TSysBtn : public TQuickBtn {
 public:
