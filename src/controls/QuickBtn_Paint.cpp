@@ -173,8 +173,8 @@ TCustomQuickBtn::TArrow TCustomQuickBtn::PrepareArrow(const TRectF& c) {
     if (hasText && isVector) {
         a.Y = std::floor(a.Y);
         // The middle of the triangle's area lies beside that of its length.
-        a.X -= 0.09f * a.Size * std::cos(a.Angle);
-        a.Y += 0.09f * a.Size * std::sin(a.Angle);
+        a.X += 0.09f * a.Size * std::cos(a.Angle);
+        a.Y -= 0.09f * a.Size * std::sin(a.Angle);
     }
     const float nudge = m.ScaleF(3.3f) * (0.5f - std::abs(FlashLevel - 0.5f));
     (PopupAlign == Popup_Right ? a.X : a.Y) += nudge;
