@@ -199,7 +199,7 @@ void TAnimClock::RemoveThreadListeners(void* object) {
 void TAnimClock::RunThread() {
     using namespace std::chrono;
     SetThreadPriority(GetCurrentThread(), THREAD_PRIORITY_ABOVE_NORMAL);  // it does next to nothing, but on time
-    steady_clock::time_point due;
+    auto due = steady_clock::now() + milliseconds(Period);
     while (!Stopping) {
         if (!HasTicks && !HasListeners) {
             WaitForSingleObject(Changed, INFINITE);

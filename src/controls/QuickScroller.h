@@ -13,8 +13,8 @@
 //
 // OnChange tells that what is shown has changed, during smoothing once per frame; OnRelease that the user let go.
 #include "controls/QuickBorderedControl.h"
+#include "controls/QuickBtn.h"
 #include "controls/ScrollRange.h"
-#include "controls/Selectors.h"
 #include "dsp/DSP_Smoothing.h"
 
 enum TNumBarOption {
@@ -149,16 +149,14 @@ public:
     int TrackStart() const { return FTrackStart; }
     int TrackLength() const { return FTrackLength; }
     int HandleSize() const { return FHandleSize; }
-    TRect HandleRect() const;
     bool IsVertical() const { return FOrientation == trVertical; }
 
     // ---- For descendants
-    TQuickScroller();
     void Init() override;
     void Loaded() override;
-    void Shutdown() override;
     void Paint() override;
     void ChangeScale(int m, int d) override;
+    void CreateWnd() override;
     void UpdateWindowStyle() override;
     TColor GetBackColor() override;
     void KeyDown(uint16_t& key, TShiftState shift) override;
@@ -192,29 +190,38 @@ private:
 
     // Input
     void BeginPress(TMouseButton button, TShiftState shift, int x, int y, TZone zone);
-    bool HandOver(TQuickScrollerBtn* arrow, int x, int y);
+    void HandOver(TQuickScrollerBtn& arrow, int x, int y);
     TQuickScrollerBtn* ArrowBeside(int x, int y) const;
-    void BeginPan(TShiftState shift, int x, int y);
+    bool BeginPan(TShiftState shift, int x, int y);
+    void Drag(TShiftState shift, int x, int y);
     void DragHandle(TShiftState shift, int x, int y);
     void DragPan(TShiftState shift);
     void DragZoom(double along, double across, bool keepsCentre);
     void EndPress(bool isTouch);
 
     // Layout
+    void UpdateParts();
     void UpdateLayout();
     void UpdateHandleSize();
+    int WantedHandleSize(int room);
     void PlaceHandle();
     void CreateArrows();
-    void SetupPart(TQuickScrollerBtn& part);
-    void StylePart(int index);
+    void SetupPart(TQuickBtn& part);
+    void StylePart(TQuickBtn& part);
+    void ShapeArrows();
     int Along(int x, int y) const { return IsVertical() ? y : x; }
-    int AlongSize();
-    int AcrossSize();
-    TRect SpanRect(int from, int to, int thickness) const;  // a part of the bar in client coordinates
-    TRect TrackRect();
-    void PaintTrack();
-    void PaintPages(const TRect& track, TColor color);
-    void PaintSoberTrack(TColor color);
+    TRect Lengthwise(int from, int to, int low, int high) const;  // along and across the bar
+    int HandleStart() const;                                      // its outer edge
+    int HandleEnd() const { return HandleStart() + FHandleSize; }
+
+    // Painting
+    void PaintTrack(TDIB& dib);
+    void PaintPlainTrack(TDIB& dib);
+    void PaintSimpleTrack(TDIB& dib);
+    void PaintOpaqueTrack(TDIB& dib);
+    void PaintSoberTrack(TDIB& dib);
+    TRect TrackRect() const;
+    bool HidesTrack() const;  // the handle does, where it is
 
     TScrollRange Range;
     TScrollSpan View;  // the selection; of length 0 on plain bars
