@@ -5,6 +5,8 @@
 //
 // Two coordinate systems meet: the renderer counts from pixel edges, the bitmap's own shapes from pixel centres. All
 // points here are the renderer's; the drawing helpers convert. Angles are those of the knob.
+#include <algorithm>
+
 #include "controls/VectorWheel.h"
 #include "core/Colors.h"
 #include "graphics/AggRenderer.h"
@@ -26,68 +28,89 @@ private:
     bool Has(TVectorWheelOption option) const { return Knob.VectorOptions.Has(option); }
 
     // ---- Drawing helpers
+    struct TSheen {  // light that turns around the centre: see TDIB::DrawShape
+        float Lobes;
+        int Flags;
+        float Angle, RingRate, RingDepth, Contrast;
+    };
     void Disc(float inner, float outer, TColor color, float alpha);  // around the centre
+    void Sheen(float inner, float outer, TColor color, float alpha, const TSheen& sheen);
+    void Spot(TSpot centre, float radius, TColor color, float alpha);
     void Line(TSpot from, TSpot to, float halfWidth, TColor color, uint32_t trims = 0, float alpha = 1);
-    void Ring(float inner, float outer, TColor color, float alpha, float lobes, int flags, float angle, float ringRate,
-              float ringDepth, float contrast);
     void MoveTo(TSpot p) { Renderer.MoveTo(p.X, p.Y); }
     void LineTo(TSpot p) { Renderer.LineTo(p.X, p.Y); }
     void ArcTo(float radius, bool isLarge, bool clockwise, TSpot to);
+    void CirclePath(float radius, bool reverse = false);
     void PiePath(float radius, float from, float to);  // a full turn gives a circle
     void FillPath() { Renderer.DrawPath(aggFillPath); }
     void FillPath(TColor color);
-    void FillCircle(float radius);                   // with the renderer's fill paint
-    void Vertical(float up, float down, int paint);  // a gradient from above the centre to below it
-    void Radial(float factor, int paint);            // from the top of the cap, over so many radii
+    void FillCircle(float radius);  // with the renderer's fill paint
     void Shade(TColor color, float from, float to, float curve, int flags, int paint);
     void Reach(float radius);  // the knob paints so far from its centre
+    void UniteWith(const TRect& rect);
 
     // ---- Pause marks
     void PaintPauses();
+    float PauseThickness() const;
+    void PaintPause(float angle, float base, float thickness, TColor color);
 
     // ---- Rail
-    void PaintRail();
-    void PaintGauge();
-    void PaintGhost(float radius);
-    void PaintLineRail();
-    void PaintRuler();
-    void PaintRulerSegments(float outer, float from, float bigLength, float smallLength, float halfWidth);
-    void PaintSolidRuler();
-    void PaintRulerDisc();
+    struct TEdge {
+        float Angle, Radius;
+    };
     struct TSpan {
         float Low = 1, High = 0;
         bool Has(float angle) const { return angle >= Low - 1e-4f && angle <= High + 1e-4f; }
     };
-    TSpan ActiveSpan() const;
+    struct TMarks {
+        float Start = 0, Big = 0, Small = 0;  // where they begin, and their lengths outwards
+    };
+    void PaintRail();
+    float RoomInside(float ring) const;
+    void PaintGauge();
+    void PaintGhost(float radius);
+    void PaintLineRail();
+    void PlaceInsideRuler();
     float RulerInnerRadius(float radius) const;
+    TSpan ActiveSpan() const;
+    void PaintRuler();
+    void PaintMarks(const TMarks& marks, float width);
+    void SegmentPath(TEdge a, TEdge b, float base, float gapRadius, float gap);
+    void PaintRulerDisc();
+    void PaintSolidRuler();
 
     // ---- Gear
-    struct TGearPass {
-        enum TKind { Outline, Shadow, Body } Kind;
-        float Grown;    // how much the outline is wider
-        float Stretch;  // of the shadow
-    };
+    int DentCount() const { return std::clamp(Knob.DentCount, 1, 28); }
     void PaintGear();
-    void PaintGearPass(TGearPass pass);
-    bool SmoothPath(TGearPass pass);  // False: there is nothing to draw
-    bool CogPath(TGearPass pass);     // these two: False for a plain circle
-    bool DentedPath(TGearPass pass);
+    void PaintGearOutline(float outline);
+    void ReachGear();
+    bool BuildGear(float outline, float grown, float stretch);
+    float WholeUnlessPlain(float radius) const;
+    bool SmoothPath(float outline, float grown, float stretch);
+    bool CogPath(float outline, float grown, float stretch);  // these two: False for a plain circle
+    bool DentedPath(float outline, float grown, float stretch);
     void UseGearTexture();
     void PaintRimLight();
 
     // ---- Cap
+    bool HasGear() const { return Knob.GearStyle() != VWG_None; }
     void PlaceCap();
     void PaintCapShadow();
+    bool PaintCapImage();
     void PaintCap();
-    void PaintCapImage();
+    void PaintDarkRim();
+    void CapShade(float from, float to, float curve, int flags, int paint) {
+        Shade(CapColor, from, to, curve, flags, paint);
+    }
     void Face(float radius);  // in the fill paint, with a rim in the line paint
     void PaintBump();
+    void PaintGearCap();
     void PaintBevel();
     void PaintArtuaBevel();
-    void PaintGlassCap();
+    void PaintGearGlass();
     void PaintChrome();
     void PaintLayeredChrome();
-    void PaintColorRing();
+    void PaintColoredRing();
 
     // ---- Pointer
     void PaintPointer();
@@ -113,8 +136,12 @@ private:
     const bool IsPointerOnCap;  // else on the ring of the gear
     float InsideRail = 0;       // the radius that the rail leaves for the gear
 
-    float GearRadius = 0, GearReach = 0;  // the body, and its teeth
+    float GearRadius = 0, GearReach = 0;  // of the body, and as far as its teeth ever go
+    bool IsPlainGear = false;             // the path is a mere circle
     float PlainCapRadius = 0;             // before the light changes it
-    float CapRadius = 0, RimWidth, RimRadius = 0, FaceRadius = 0;
+    float CapRadius = 0, FaceRadius = 0, RimWidth, RimRadius = 0;
     float PointerFrom = 0, PointerTo = 0;
 };
+
+// How strongly bright colours are shaded, compared with a dark grey.
+float ShadeFactor(TColor color);

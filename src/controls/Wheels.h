@@ -80,7 +80,7 @@ public:
     virtual void RepeatStep(int& interval);              // one side step
     virtual int SideStepAt(int position);                // positive: steps up when held there, the faster the larger
     virtual void StepByWheel(int steps);                 // 8: a notch
-    virtual int ValueAtPoint(int x, int y, int& value);  // vpTake, vpDrag
+    virtual int ValueAtPoint(int, int, int&) { return 0; }  // vpTake, vpDrag
 
     void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
     void MouseMove(TShiftState shift, int x, int y) override;

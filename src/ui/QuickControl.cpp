@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <utility>
 
 #include "ui/AnimClock.h"
 #include "ui/QuickControls.h"
@@ -131,28 +130,6 @@ void TQuickControl::ShutdownQuick() {
     if (FQuickFont) FQuickFont->OnChange = {};
 }
 
-bool TQuickControl::IsLostRelease(const TMessage& message) {
-    switch (message.Msg) {
-        case WM_LBUTTONDOWN:
-        case WM_LBUTTONDBLCLK:
-        case WM_RBUTTONDOWN:
-        case WM_RBUTTONDBLCLK:
-        case WM_MBUTTONDOWN:
-        case WM_MBUTTONDBLCLK:
-        case WM_XBUTTONDOWN:
-        case WM_XBUTTONDBLCLK:
-            HasLostPress = false;
-            return false;
-        case WM_LBUTTONUP:
-        case WM_RBUTTONUP:
-        case WM_MBUTTONUP:
-        case WM_XBUTTONUP:
-            return std::exchange(HasLostPress, false);
-    }
-    return false;
-}
-
 void TQuickControl::EndLostDrag() {
-    HasLostPress = true;
     Self.MouseUp(mbLeft, {}, -1, -1);
 }

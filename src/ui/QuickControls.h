@@ -63,7 +63,6 @@ protected:
     void ScaleQuickFont(int m, int d);
     void ShutdownQuick();
     void EndLostDrag();
-    bool IsLostRelease(const TMessage& message);  // the release of a press that has already ended without it
 
     float DisabledFade = 0;  // how far; negative while it fades back
 
@@ -72,7 +71,7 @@ private:
     TControl& Self;
     TQuickControlCanvasEx* const Quick;  // Self.FCanvas
     std::unique_ptr<TQuickFont> FQuickFont;
-    bool IsInheriting = false, IsOwnFont = false, HasLostPress = false;
+    bool IsInheriting = false, IsOwnFont = false;
 };
 
 class TQuickGraphicControl : public TControl, public TQuickControl {

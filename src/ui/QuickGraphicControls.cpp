@@ -113,7 +113,6 @@ static void SetCursorNow(TControl* control) {
 }
 
 void TQuickGraphicControl::Dispatch(TMessage& message) {
-    if (IsLostRelease(message)) return;
     switch (message.Msg) {
         case WM_PAINT:
             if (message.WParam && !IsDestroying()) PaintOn(reinterpret_cast<HDC>(message.WParam));

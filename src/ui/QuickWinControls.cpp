@@ -144,7 +144,6 @@ void TQuickWinControl::Update() {
 // ---- Messages
 
 void TQuickWinControl::Dispatch(TMessage& message) {
-    if (IsLostRelease(message)) return;
     switch (message.Msg) {
         case WM_ERASEBKGND:
             if (HasQuickFlag(qfEraseBackground)) break;

@@ -1,0 +1,134 @@
+// Knobs: those of the plug-in's window as they are there, then every style.
+#include "controls/VectorWheel.h"
+#include "gallery/Gallery.h"
+
+namespace {
+
+// The look that the window's large knobs share, and their speed.
+TVectorWheel* WindowKnob(TGalleryPanel& page, const wchar_t* name, const TBounds& bounds, int max, int value) {
+    auto* knob = Make<TVectorWheel>(&page, name, bounds);
+    knob->SetMax(max);
+    knob->SetDefaultValue(value);
+    knob->SetValue(value);
+    knob->MoveSpeed = 48;
+    knob->SlowMotionDiv = 16;
+    knob->RailStyle = VWR_FlatGauge;
+    knob->SetGearStyle(VWG_Cog);
+    knob->PointerStyle = VWP_LongLine;
+    knob->VectorOptions = {vwFillRuler, vwFillRail};
+    knob->StartAngle = 4.1140709f;
+    knob->EndAngle = 5.3107071f;
+    knob->DentGap = 0.5f;
+    knob->FXWhen = FX_OnOver;
+    knob->SetOptions(knob->Options() + wwIncMode + wwSliderIncMode);
+    return knob;
+}
+
+// The smaller ones for the stereo width.
+TVectorWheel* WidthKnob(TGalleryPanel& page, const wchar_t* name, const TBounds& bounds) {
+    auto* knob = Make<TVectorWheel>(&page, name, bounds);
+    knob->SetMin(-1000);
+    knob->SetMax(1000);
+    knob->SetDefaultValue(0);
+    knob->MoveSpeed = 128;
+    knob->SlowMotionDiv = 16;
+    knob->RailStyle = VWR_RulerIn;
+    knob->CapStyle = VWC_Bevelled;
+    knob->CapSize = 0.9f;
+    knob->PointerStyle = VWP_LongLine;
+    knob->VectorOptions = {vwFillRuler, vwAutoGearOutColor};
+    knob->StartAngle = knob->EndAngle = 4.712389f;
+    knob->FXWhen = FX_OnOver;
+    knob->SetOptions(knob->Options() + wwCentered + wwIncMode);
+    return knob;
+}
+
+void BuildWindowKnobs(TGalleryPanel& page) {
+    page.SetColor(0x3E342D);
+    page.Text(16, 8, L"The knobs of the plug-in's window: dry, in, wet, wet, delay, self-conv, stretch, eq");
+    WindowKnob(page, L"Dry", {15, 47, 48, 48}, 1000, 1000);
+    WidthKnob(page, L"Width", {90, 56, 39, 39});
+    WindowKnob(page, L"Wet", {135, 47, 48, 48}, 1000, 500);
+    WidthKnob(page, L"Circle", {189, 56, 39, 39})->SetValue(400);
+    WindowKnob(page, L"Delay", {255, 47, 48, 48}, 1000, 0);
+    WindowKnob(page, L"SelfConv", {313, 47, 48, 48}, 1000, 0)->SetValue(300);
+    TVectorWheel* const stretch = WindowKnob(page, L"Stretch", {371, 47, 48, 48}, 1000, 0);
+    stretch->SetMin(-1000);
+    stretch->MoveSpeed = 96;
+    stretch->SetOptions(stretch->Options() + wwCentered + wwPause);
+    WindowKnob(page, L"EQ", {429, 47, 48, 48}, 1000, 1000)->SetValue(750);
+    auto* busy = Make<TVectorWheel>(&page, L"Updating", {693, 43, 18, 17});
+    busy->SetMax(1024);
+    busy->SetValue(350);
+    busy->CapStyle = VWC_None;
+    busy->PauseStepStyle = VWPS_None;
+
+    page.Text(16, 120, L"Pauses: dots, arcs, arrows, ruler; none for now, disabled");
+    for (int i = 0; i < 6; i++) {
+        auto* knob = WindowKnob(page, L"", {20 + i * 80, 150, 48, 48}, 1000, 500);
+        knob->PauseStepStyle = TVectorWheelPauseStepStyle(std::min(VWPS_Dot + i, int(VWPS_Ruler)));
+        knob->SetPauses({0, 250, 500, 750, 1000});
+        if (i == 4) knob->SetOptions(knob->Options() + wwShowDisabled);
+        if (i == 5) knob->SetShowDisabled(true);
+    }
+    page.Text(16, 220, L"Larger, and with the light on");
+    for (int i = 0; i < 4; i++) {
+        auto* knob = WindowKnob(page, L"", {20 + i * 140, 250, 120, 120}, 1000, 650);
+        knob->SetGearStyle(TVectorWheelGearStyle(i));
+        knob->FXWhen = FX_OnPress;
+        knob->SetPressed(true);
+    }
+}
+const TGalleryPage windowKnobs(L"Knobs", BuildWindowKnobs);
+
+// One knob for each style, at three values.
+void StyleSheet(TGalleryPanel& page, int count, int size, void (*look)(TVectorWheel& knob, int style)) {
+    const int columns = 740 / (size + 16);
+    for (int i = 0; i < count; i++) {
+        auto* knob = Make<TVectorWheel>(&page, L"",
+                                        {16 + i % columns * (size + 16), 16 + i / columns * (size + 20), size, size});
+        knob->SetMax(1000);
+        knob->SetValue(i * 317 % 1001);
+        look(*knob, i);
+    }
+}
+
+const TGalleryPage rails(L"Knob rails", [](TGalleryPanel& page) {
+    StyleSheet(page, 44, 64, [](TVectorWheel& knob, int i) {
+        knob.RailStyle = TVectorWheelRailStyle(i % 11);
+        knob.VectorOptions = {vwFillRuler};
+        if (i / 11 == 1) knob.StartAngle = knob.EndAngle = 4.712389f;
+        if (i / 11 == 2) knob.SetOptions(knob.Options() + wwCentered);
+        if (i / 11 == 3) knob.SetGearStyle(VWG_Cog);
+        knob.SetRailRingColor(0x807060);
+    });
+});
+
+const TGalleryPage gears(L"Knob gears", [](TGalleryPanel& page) {
+    StyleSheet(page, 36, 64, [](TVectorWheel& knob, int i) {
+        knob.SetGearStyle(TVectorWheelGearStyle(i / 12 + 1));
+        knob.GearTexture = TVectorWheelGearTexture(i % 12);
+        knob.PointerStyle = VWP_LongLine;
+        knob.CapSize = 0.8f;
+        knob.DentSize = 0.2f;
+        if (i % 2) knob.SetPressed(true);
+    });
+});
+
+const TGalleryPage caps(L"Knob caps", [](TGalleryPanel& page) {
+    StyleSheet(page, 46, 64, [](TVectorWheel& knob, int i) {
+        knob.CapStyle = TVectorWheelCapStyle(i % 23);
+        if (i >= 23) knob.SetGearStyle(VWG_Smooth), knob.VectorOptions += vwPointerOnCap;
+    });
+});
+
+const TGalleryPage pointers(L"Knob pointers", [](TGalleryPanel& page) {
+    StyleSheet(page, 27, 64, [](TVectorWheel& knob, int i) {
+        knob.PointerStyle = TVectorWheelPointerStyle(i % 9);
+        knob.DentSize = 0;
+        if (i / 9 == 1) knob.SetGearStyle(VWG_Cog), knob.CapSize = 0.7f;
+        if (i / 9 == 2) knob.SetOptions(knob.Options() + wwShowDisabled);
+    });
+});
+
+}  // namespace
