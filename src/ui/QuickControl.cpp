@@ -17,13 +17,15 @@ TQuickControl::TQuickControl(TControl& self, int flags) : Self(self), Quick(new 
 // ---- Flags
 
 void TQuickControl::SetQuickFlags(int flags) {
-    const bool wasTransparent = Transparent();
+    constexpr int look = qfTransparent | qfBufferRoot | qfNoOwnPaint | qfOverlay;
+    const bool isOtherLook = (flags ^ QuickFlags()) & look;
+    if (isOtherLook) ResetPaintList(&Self);
     Quick->QuickFlags = flags;
     Self.ControlStyle.Put(csOpaque, !Transparent());
     Self.ControlStyle.Put(csQuickTransparent, Transparent());
-    if (wasTransparent == Transparent()) return;
-    ResetParentPaintList(&Self);
-    Self.Invalidate();
+    if (!isOtherLook) return;
+    ResetPaintList(&Self);
+    InvalidateQuickControl(&Self);
 }
 
 void TQuickControl::SetQuickFlag(TQuickFlag flag, bool value) {

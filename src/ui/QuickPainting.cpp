@@ -38,10 +38,7 @@ TWinControl* FindBufferRoot(TControl* control) {
 void SetBufferRoot(TWinControl* control, bool value) {
     const int flags = GetControlQuickFlags(control);
     const int wanted = value ? flags | qfBufferRoot | qfNoFlicker : flags & ~qfBufferRoot;
-    if (wanted == flags) return;
-    ResetPaintList(control);
-    SetControlQuickFlags(control, wanted);
-    ResetPaintList(control);
+    if (wanted != flags) SetControlQuickFlags(control, wanted);
 }
 
 bool IsBufferedChild(const TControl* control) {

@@ -32,6 +32,7 @@ public:
         const TRect& clip = dib.GetClipRect();
         ++paintCount;
         paintedPixels += clip.Width() * clip.Height();
+        if (this->QuickCanvas().IsOverlayPass) return dib.FillRect({0, 0, 12, 12}, TPixel(0xFFFFFFFF));
         dib.FillRect(this->GetRect_Outside(), OpaquePixelOf(this->Color()));
         if (OnPaint) OnPaint(this);
     }
@@ -96,11 +97,13 @@ private:
         return {std::max(a.Left, b.Left), std::max(a.Top, b.Top), std::min(a.Right, b.Right),
                 std::min(a.Bottom, b.Bottom)};
     }
-    void Paint(TControl& control, TPoint at, const TRect& clip) {
-        const TRect o = control.GetRect_Outside();
+    void Fill(const TRect& o, TPoint at, const TRect& clip, TColor color) {
         const TRect r = Cut({at.X + o.Left, at.Y + o.Top, at.X + o.Right, at.Y + o.Bottom}, clip);
         for (int y = r.Top; y < r.Bottom; y++)
-            for (int x = r.Left; x < r.Right; x++) Pixels[size_t(y * Width + x)] = control.Color();
+            for (int x = r.Left; x < r.Right; x++) Pixels[size_t(y * Width + x)] = color;
+    }
+    void Paint(TControl& control, TPoint at, const TRect& clip) {
+        Fill(control.GetRect_Outside(), at, clip, control.Color());
     }
     void Blended(TControl& control, auto paint) {
         const int alpha = std::clamp(control.FPaintAlpha, 0, 256);
@@ -122,6 +125,7 @@ private:
                 PaintTree(*child, place,
                           Cut({place.X + o.Left, place.Y + o.Top, place.X + o.Right, place.Y + o.Bottom}, inside));
             });
+        if (GetControlQuickFlags(&window) & qfOverlay) Fill({0, 0, 12, 12}, at, clip, 0xFFFFFF);
     }
     const int Width;
     std::vector<TColor> Pixels;
@@ -170,7 +174,7 @@ TEST_F(QuickPainting, ScreenFollowsEveryChange) {
     ASSERT_EQ(Difference(*Form->Root), "");
     for (int step = 0; step < 250; step++) {
         TControl& control = *controls[size_t(upTo(int(controls.size())))];
-        const int kind = upTo(7);
+        const int kind = step % 100 == 99 ? 8 : upTo(8);
         switch (kind) {
             case 0:
                 control.SetBounds(upTo(140) - 10, upTo(100) - 10, control.Width(), control.Height());
@@ -199,6 +203,18 @@ TEST_F(QuickPainting, ScreenFollowsEveryChange) {
                     InvalidateQuickControl(plate);
                 }
                 quick.SetTransparent(!quick.Transparent());
+                quick.SetQuickFlag(qfPerRect, upTo(2));
+                break;
+            }
+            case 7:
+                if (auto* pane = dynamic_cast<TPane*>(&control))
+                    pane->SetQuickFlag(qfOverlay, !pane->HasQuickFlag(qfOverlay));
+                break;
+            case 8: {  // another program's window comes and goes
+                const HWND other = CreateWindowW(L"STATIC", L"", WS_POPUP | WS_VISIBLE, 90 + upTo(100), 90 + upTo(60),
+                                                 80, 90, nullptr, nullptr, nullptr, nullptr);
+                Pump(10);
+                DestroyWindow(other);
                 break;
             }
         }
