@@ -1,7 +1,7 @@
 #pragma once
 // Makes the impulse that the engine plays out of the sample that the user edits.
 #include "dsp/SoundProcs_Values.h"
-#include "plugin/EditVol.h"
+#include "sample/EditVol.h"
 
 // Everything that shapes the impulse, as it stood when it was asked for. Nobody changes it any more, so a build needs
 // no lock.

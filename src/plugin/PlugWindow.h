@@ -7,7 +7,7 @@
 // envelopes (audio thread, while it holds the edit lock).
 #include <cstdint>
 
-#include "plugin/EditVol.h"
+#include "sample/EditVol.h"
 
 enum class TKnob { Dry, Wet, InputWidth, WetWidth, PreDelay, SelfConv, Stretch, EQMix, Tab };
 constexpr int NumParams = 4;  // the first knobs are the host's parameters

@@ -1,4 +1,4 @@
-#include "plugin/EditVol.h"
+#include "sample/EditVol.h"
 
 #include <algorithm>
 

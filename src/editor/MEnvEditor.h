@@ -1,0 +1,280 @@
+#pragma once
+// The sample editor: a frame that shows a sample as waveform or spectrum, or an envelope as a curve of points, or a
+// curve over a sample; and lets the user shape it.
+//
+// TMEnvEditor holds what is shown and how: the attached object, the view, the selection, and the edit under way. What
+// can be done with it stands in parts of its own, each with its state and its handlers:
+//
+//     Painter    draws the view                         EditorPainter.h
+//     Mouse      clicks, drags, touch; envelope points  EditorMouse.h
+//     Undo       the history                            UndoHistory.h
+//     Menus      the popup menus and their state        EditorMenus.h
+//     Commands   edit and sample commands, amp lanes    EditorCommands.h
+//     Regions    regions, markers, loop, slicing        EditorRegions.h
+//     Files      load, save, export, drop, drag out     EditorFiles.h
+//
+// An owner attaches a sample or an envelope (which stay his), is told of every edit by OnBeginUpdate and OnEndUpdate,
+// and takes his locks there. UI thread only.
+#include <vector>
+
+#include "dsp/DSP_MEnvelopeKinds.h"
+#include "editor/EditorAxes.h"
+#include "editor/EditorOptions.h"
+#include "graphics/QuickFont.h"
+#include "ui/WPFrame.h"
+
+class TEditorCommands;
+class TEditorFiles;
+class TEditorMenus;
+class TEditorMouse;
+class TEditorPainter;
+class TEditorRegions;
+class TEditVol;
+class THQWAVScope;
+class TPaintBoxSelector;
+class TQuickBtn;
+class TQuickLabel;
+class TQuickPaintBox;
+class TQuickScroller;
+class TUndoHistory;
+class TVectorCheckBox;
+class TVectorWheel;
+class TWPControl;
+
+// What an edit touches.
+enum TMEUpdateFlags : uint16_t {
+    MEUpdate_Points = 0x0001,
+    MEUpdate_Tensions = 0x0002,
+    MEUpdate_TempoBased = 0x0004,
+    MEUpdate_Global = 0x0008,
+    MEUpdate_Enable = 0x0010,
+    MEUpdate_ADSR = 0x0020,
+    MEUpdate_LFOParam = 0x0040,
+    MEUpdate_Waveform = 0x0080,
+    MEUpdate_Format = 0x0100,
+    MEUpdate_Selection = 0x0200,
+    MEUpdate_Regions = 0x0400,
+    MEUpdate_NoiseThres = 0x0800,
+    MEUpdate_All = 0x0FFF,
+};
+using TMEUpdate = uint16_t;
+
+// What the editor tells its owner through OnDispatcher.
+enum class TMEHostEvent {
+    Play = 0,          // value 1 starts, 0 stops
+    CursorDrag = 1,    //
+    AutoScroll = 2,    // value 0: off
+    StopPlayback = 3,  // something follows that playing would disturb
+    ViewOptions = 4,   //
+    SampleTempo = 5,
+    GridDivisor = 6,  // asks for one
+    Regions = 7,
+    RegionPreview = 8,
+    PreviewSample = 9,  // value: the sample, which the owner takes by answering 1
+    TimeBase = 10,
+    Other = 11,
+};
+
+enum TMEStyle : uint8_t { MES_Embedded, MES_Alone };
+enum TEditMode { emSample = -1, emEnvelope, emLFO, emMap };
+enum TPanelFlag : uint8_t { pfEnvelope = 1, pfLFO = 2, pfGlobal = 8, pfLanes = 16 };
+
+// A position shown in the view: where something plays.
+struct TPlayMarker {
+    double Pos1 = 0, Pos2 = 0;  // times; levels for kinds above 255
+    int Kind = 0;               // 0 a line, 3 the play cursor with its trail, others bands
+    int Key = 0;                // whose it is; -1 for the play cursor
+    int Colour = -1;            // -1: the editor's own
+    int Backwards = 0;
+    bool operator==(const TPlayMarker&) const = default;
+};
+
+// The colours of the view: the base colour, and what follows from it.
+struct TEditorColors {
+    TColor Base = 0xFFAEA89F;  // set this, then call UpdateColors
+    TColor Grid = 0, Back1 = 0, Back2 = 0, Back2Light = 0, Back3 = 0, Point = 0, Marker = 0;
+    TColor Panel = 0, PanelText = 0;
+    TColor Slots[9] = {}, RegionSlots[8] = {};  // as set
+    TColor Elements[9] = {}, Regions[8] = {};   // over the panel's colour
+};
+
+class TMEnvEditor : public TWPFrame, public TEditorAxes, public TEditorOptions {
+public:
+    TMEnvEditor();
+    ~TMEnvEditor() override;
+
+    // ---- What is shown
+    TWAVSample* Sample = nullptr;          // null when an envelope is
+    TCustomMEnvelope* Envelope = nullptr;  // over a sample: the amp lane that is being drawn
+    std::unique_ptr<TEditVol> AmpMaps;     // the four amp lanes
+    int AmpMapIndex = -1;                  // the one that is edited, -1 none
+    int EditMode = emEnvelope;
+    bool Modified = false;               // since the sample was loaded or saved
+    void SetSample(TWAVSample* sample);  // null before the owner frees it
+    void AttachSample(TWAVSample* sample);
+    void SetEnvelope(TCustomMEnvelope* envelope);  // starts a new history
+    void AttachEnvelope(TCustomMEnvelope* envelope);
+
+    // ---- Edits. Use TEditorEdit; edits nest, and each tells the owner twice.
+    void BeginEdit(TMEUpdate flags);
+    void EndEdit(bool repaint);
+    // Keeps the edges of an edited range free of clicks: captures them, then fades between old and new
+    // (CrossfadeEdges.h names the flags). Without CrossfadeEditing it does nothing.
+    void CrossfadeEdges(int flags, TWAVSample* sample = nullptr, int first = -1, int last = -1);
+
+    // ---- Selection
+    double SelStart = -1, SelEnd = -1;  // SelEnd is -1 when nothing is selected
+    void SetSelection(double a, double b);
+    bool HasSelection() const { return SelEnd >= 0; }
+    bool GetSelectionFrames(int& first, int& last) const;  // False: nothing selected, so the whole sample
+    void ShowSelectionStatus();
+    TRect GetSelectionRect() const;
+    TRect GetScrollerSelectionRect() const;
+    double GetPlayStart() const;
+
+    // ---- View
+    void ZoomTo(double a, double b);       // b = -1: everything
+    void ZoomLevelTo(double a, double b);  // a = -1: everything
+    void ZoomToEnvelope();
+    void ResetZoom();
+    void RefreshView();  // after the owner changed the sample
+    void Repaint() override;
+    void UpdateTimeRange();
+    void UpdateTimeBase();
+    void UpdateDownbeat();
+    void UpdateScrollRanges();
+    void UpdateLevelView();
+    void SetHostTimeInfo(int stepsPerBar, int stepsPerBeat, int ticksPerBeat);
+    void SetViewMode(int mode);  // 0 waveform, 1 spectrum
+    void ViewModeChanged();
+    void ApplySpectrumSettings(int draft);
+    void ApplyScopeOptions();
+    void SetDraftSpectrum(bool value);
+    void SetLayer(int layer, int kind, TValueFormat format, double step, int subdivisions, int flag, int option);
+    void SetLayerEx(int layer, int kind, TValueFormat format, double step, int subdivisions, int bars, int flag,
+                    int option);
+
+    // ---- Time format, texts, snapping
+    void SetTimeFormat(int format);
+    int EffectiveTimeFormat() const;
+    void ApplyTimeFormat();
+    String ValueText(TAxisIndex axis, double value, bool isLength = false);  // the owner may write it
+    String PointText(const String& prefix, double time, double level);
+    void SetSnapKind(int kind);
+    bool IsSnapActive(TShiftState shift) const;
+    double SnapTime(double time, TShiftState shift);
+
+    // ---- Regions as places to go
+    void SelectNextRegion(int delta);
+    void SelectRegion(int index);
+    int CurrentRegion() const;
+    double RegionPosFrom(double time, int delta) const;
+
+    // ---- Play positions
+    std::vector<TPlayMarker> PlayMarkers;
+    void SetPlayMarker(const TPlayMarker& marker);
+    void RemovePlayMarker(int key);
+    void ShowPlayCursor(double position, TColor colour);
+    void ClearPlayMarkers();
+    TRect GetPlayMarkerRect(const TPlayMarker& marker) const;
+    void FollowPlayPosition(double position, bool follow);
+    bool CanFollow() const;
+    void ScrollSelectionIntoView(bool force);
+
+    // ---- Look
+    TEditorColors Colors;
+    TMEStyle Style = MES_Embedded;
+    int PanelFlags = pfEnvelope | pfLFO | pfGlobal | pfLanes;
+    int TimeScrollerHeight = 19;  // at 96 PPI; negative keeps the control's own
+    bool ShowTimeScroller = true, Zoomable = true, ShowLoadHint = false, ZeroLineFromEnvelope = true;
+    double ZeroLevel = 0;  // to which curves are filled
+    int PointStyle = 0;    // 0 dots, 1 rings, 2 dots with a dark centre
+    float HotGlow = 0.25f, CurveWidth = 0;
+    TRect ViewMargins{};  // four widths between the control's edge and the view
+    int BorderSize = 0, MarkerBoxSize = 0;
+    std::unique_ptr<TQuickFont> Fonts[4];
+    void SetStyle(TMEStyle style);
+    void UpdateColors();
+    void UpdateGridColor();
+    void UseToolColors();
+    void UpdateStyleMetrics();
+    void UpdateFonts();
+    void ArrangeControls();
+    void LayoutTimeScroller();
+    void ArrangeButtons();
+
+    // ---- Modes that its buttons show
+    bool Snap = false, Slide = true, StepMode = false, Frozen = false, PointsVisible = true;
+    bool DraftSpectrum = false, RegionsLocked = false;
+    void SetStepDown(bool down);
+    void SetSnapDown(bool down);
+    void SetSlideDown(bool down);
+    void SetCrossfadeEditing(bool value);
+    void SyncRegionLock();
+    float NoiseLevel = 0.02f;
+    void SetEnvDisplayLevel(float level);
+    void SetViewNoise(bool on);
+
+    // ---- Settings and folders
+    String SettingsPath;  // empty: nothing is stored
+    void LoadSaveSettings(bool save);
+    String& GetDataFolder();  // the remembered one of the edit mode
+    void BuildGradientMenu();
+    void BuildScriptsMenu();
+    void LoadSpectrumGradient();
+
+    // ---- The owner
+    TMethod<void(TObject*sender, TMEUpdate flags)> OnBeginUpdate, OnEndUpdate;
+    TMethod<void(TObject* sender, const String& text)> OnShowHint;
+    TMethod<void(TObject* sender, double value, int axis, String& text)> OnGetValueHint;
+    TMethod<void(TObject* sender, double time, TColor& line, TColor& fill)> OnAdjustColumn;
+    TMethod<intptr_t(TObject* sender, TMEHostEvent event, int index, intptr_t value)> OnDispatcher;
+    TNotifyEvent OnPaintGrid, OnPaintGhosts;
+    TMethod<void(TObject* sender, int point, int x, int y)> OnSelectPoint;
+    intptr_t NotifyHost(TMEHostEvent event, int index = 0, intptr_t value = 0);
+    void SetStatusText(const String& text);
+    void PopupMenuAt(int index, bool deferred);
+
+    // ---- Parts
+    std::unique_ptr<TEditorPainter> Painter;
+    std::unique_ptr<TEditorMouse> Mouse;
+    std::unique_ptr<TUndoHistory> Undo;
+    std::unique_ptr<TEditorMenus> Menus;
+    std::unique_ptr<TEditorCommands> Commands;
+    std::unique_ptr<TEditorRegions> Regions;
+    std::unique_ptr<TEditorFiles> Files;
+    std::unique_ptr<THQWAVScope> Scope;  // draws waveform and spectrum; there from the first sample on
+
+    // ---- Controls (MEnvEditor_Form.cpp builds them)
+    TQuickPaintBox* EnvVisual = nullptr;
+    TQuickScroller *TimeScroller = nullptr, *LevelScroller = nullptr;
+    TWPControl *LFOPanel = nullptr, *EnvPanel = nullptr, *GlobalPanel = nullptr;
+    TVectorWheel *LFOSpeedWheel = nullptr, *LFOTensionWheel = nullptr, *LFOSkewWheel = nullptr, *LFOPWWheel = nullptr;
+    TVectorWheel *EnvAttWheel = nullptr, *EnvDecWheel = nullptr, *EnvSusWheel = nullptr, *EnvRelWheel = nullptr;
+    TQuickLabel *LFOSpeedLabel = nullptr, *LFOTensionLabel = nullptr, *LFOSkewLabel = nullptr, *LFOPWLabel = nullptr;
+    TQuickLabel *EnvAttLabel = nullptr, *EnvDecLabel = nullptr, *EnvSusLabel = nullptr, *EnvRelLabel = nullptr;
+    TVectorCheckBox *LFOGlobalBtn = nullptr, *LFOTempoBtn = nullptr, *LFOEnableBtn = nullptr;
+    TVectorCheckBox *EnvGlobalBtn = nullptr, *EnvTempoBtn = nullptr, *EnvEnableBtn = nullptr;
+    TQuickBtn *MenuBtn = nullptr, *UndoBtn = nullptr, *VisModeBtn = nullptr, *ViewNoiseBtn = nullptr;
+    TQuickBtn *ViewPointsBtn = nullptr, *FreezeBtn = nullptr, *CFEditingBtn = nullptr;
+    TQuickBtn *StepBtn = nullptr, *SnapBtn = nullptr, *SlideBtn = nullptr;
+    TPaintBoxSelector* EditVolSel = nullptr;
+};
+
+// An edit, from here to the end of the scope, whatever happens meanwhile.
+class TEditorEdit {
+public:
+    TEditorEdit(TMEnvEditor& editor, TMEUpdate flags, bool repaint = true) : Editor(editor), Repaint(repaint) {
+        Editor.BeginEdit(flags);
+    }
+    TEditorEdit(const TEditorEdit&) = delete;
+    TEditorEdit& operator=(const TEditorEdit&) = delete;
+    ~TEditorEdit() { Editor.EndEdit(Repaint); }
+
+private:
+    TMEnvEditor& Editor;
+    bool Repaint;
+};
+
+// The shared folders below the product's data folder, and the recent files.
+void SetEditorDataFolder(const String& folder);
