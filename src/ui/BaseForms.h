@@ -36,7 +36,7 @@ public:
     TControl *MaxBtn = nullptr, *MinBtn = nullptr, *MenuBtn = nullptr, *CaptionizeBtn = nullptr, *CloseBtn = nullptr;
 
     void Build() override;
-    void AfterCreation() override;
+    void Loaded() override;
 
 private:
     bool FormAlignInsertBefore(TWinControl* sender, TControl* c1, TControl* c2);

@@ -100,6 +100,7 @@ protected:
     bool FramePending = false;  // paint all of the frame the next time
     bool IsScaling = false;
     TPoint RestoreSize;  // the inner size that the collapsed form goes back to
+    TRect FWindowBorder;
 
 private:
     int FrameWidth() const { return FNCBorder.Left + FNCBorder.Right; }
@@ -112,7 +113,7 @@ private:
     void ShowingChanging(TMessage& message);
     LRESULT TouchHitTest(LPARAM input);
 
-    TRect FWindowBorder, FNCBorder, FMinMax{0, 0, 8192, 8192};
+    TRect FNCBorder, FMinMax{0, 0, 8192, 8192};
     TPoint FSizingSnap{1, 1};
     bool FShowNoActivate = false;
 };

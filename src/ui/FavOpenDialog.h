@@ -43,7 +43,7 @@ public:
 
     bool Execute();  // true: the user chose a file
     String FileName;
-    TStringList Files;  // all that were chosen, with ofAllowMultiSelect
+    std::vector<String> Files;  // all that were chosen, with ofAllowMultiSelect
 
     TNotifyEvent OnSelectionChange, OnFolderChange, OnTypeChange;
 
@@ -65,18 +65,25 @@ public:
     // ReplaceKnown: instead of a known one.
     String FixExtension(const String& name, bool appendMode, bool replaceKnown);
 
+    void Shutdown() override;  // closes the dialog
+
 protected:
     virtual bool IsSaving() const { return false; }
 
 private:
     friend class TFileDialogEvents;
+    void Prepare(struct IFileDialog& dialog);
     String GetCurrentExt() const;
     void SelectFilterForExt(const String& extension);
+    String FinalName(const String& name);
     void TakeFavorites(const TStringList& folders);
+    int IndexOfFavorite(const String& folder) const;
+    String FavoriteText(const String& folder) const;
     void ShareFavorites();
 
     TStringList FFavorites;
     TWeakRef<TFavOpenDialog> FAssociated;
+    struct IFileDialog* Running = nullptr;
 };
 
 class TFavSaveDialog : public TFavOpenDialog {

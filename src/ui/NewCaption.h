@@ -45,7 +45,6 @@ public:
     void DblClick() override;
     void DoGesture(const TGestureEventInfo& info, bool& handled) override;
     void ChangeScale(int m, int d) override;
-    void Dispatch(TMessage& message) override;
 
 private:
     void SetColorOf(int index, TColor color);

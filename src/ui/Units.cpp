@@ -5,6 +5,7 @@
 #include "ui/EndlessDrag.h"
 #include "ui/InterfaceSettings.h"
 #include "ui/RepeatTimer.h"
+#include "ui/VectorForms.h"
 
 TUnitTable UiUnits() {
     static constexpr TUnit units[] = {

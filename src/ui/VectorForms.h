@@ -112,13 +112,14 @@ private:
     void SetSizingCursor(int zone);
     bool HasSizableFrame() const { return IsSizable() && NCBorder() != TRect{}; }
     int LineWidth() const;
-    TRect WithoutCaption(TRect bounds, int sign) const;
+    int CaptionOverlap() const;
 
     void StartFocusAnim();
     void StartShowAnim();
     void SetMoveSizeActive(bool value);
     void FocusAnimTick();
     void NotifyFocusChange();
+    void AnimateShowing();
     void InvalidateFrame();
     void UpdateFrameColors();
     void PaintFrame(TDIB& dib, const TRect& inner, TColor color);

@@ -227,7 +227,7 @@ void TControl::Dispatch(TMessage& message) {
             return;
         case CM_PARENTCOLORCHANGED:
             if (FParentColor && FParent) {
-                SetColor(FParent->Color());
+                SetColor(message.WParam ? TColor(message.LParam) : FParent->Color());
                 FParentColor = true;
             }
             return;

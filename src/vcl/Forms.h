@@ -31,6 +31,7 @@ public:
     // ---- Showing and closing
     virtual int ShowModal();  // returns ModalResult once something has set that
     int ModalResult = mrNone;
+    bool IsModal() const { return FModal; }
     void Close();  // asks OnCloseQuery, then does what OnClose says (hides)
     virtual bool CloseQuery();
     void Release();  // Free as soon as no handler of the form runs any more

@@ -38,7 +38,7 @@ enum : UINT {
     CM_DIALOGCHAR,             // W character, L key data: Alt and a letter; answer 1 to take it
     CM_FOCUSCHANGED,           // L the control that has the focus now
     CM_PARENTFONTCHANGED,      //
-    CM_PARENTCOLORCHANGED,     //
+    CM_PARENTCOLORCHANGED,     // W whether L is the colour to take; else the parent's own
     CM_PARENTSHOWHINTCHANGED,  //
     CM_PARENTTABLETOPTIONSCHANGED,
     CM_HITTEST,            // L the point as in a mouse message; HTNOWHERE lets the mouse through

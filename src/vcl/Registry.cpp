@@ -50,6 +50,26 @@ void TRegistry::WriteString(const String& name, const String& value) {
         throw ERegistryException(L"Failed to set data for '" + name + L"'");
 }
 
+std::optional<int> TRegistry::ReadInteger(const String& name) const {
+    int value = 0;
+    DWORD size = sizeof value;
+    const LSTATUS status = RegGetValueW(Key, nullptr, name.c_str(), RRF_RT_REG_DWORD, nullptr, &value, &size);
+    return status == ERROR_SUCCESS ? std::optional(value) : std::nullopt;
+}
+
+void TRegistry::WriteInteger(const String& name, int value) {
+    const auto* bytes = reinterpret_cast<const BYTE*>(&value);
+    if (RegSetValueExW(Key, name.c_str(), 0, REG_DWORD, bytes, sizeof value) != ERROR_SUCCESS)
+        throw ERegistryException(L"Failed to set data for '" + name + L"'");
+}
+
+int TRegistry::ValueCount() const {
+    DWORD count = 0;
+    RegQueryInfoKeyW(Key, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, &count, nullptr, nullptr, nullptr,
+                     nullptr);
+    return int(count);
+}
+
 // ---- TRegIniFile
 
 TRegIniFile::TRegIniFile(String fileName) : FFileName(std::move(fileName)) {

@@ -24,6 +24,9 @@ public:
 
     std::optional<String> ReadString(const String& name) const;
     void WriteString(const String& name, const String& value);
+    std::optional<int> ReadInteger(const String& name) const;  // stored as a number, not as text
+    void WriteInteger(const String& name, int value);
+    int ValueCount() const;
 
 private:
     HKEY__* const Root;
