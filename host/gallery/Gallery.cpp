@@ -2,6 +2,7 @@
 // gallery --picture FILE PAGE [SCALE]   one page as a PNG file; SCALE 2 as on a screen with 192 pixels per inch
 #include "gallery/Gallery.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 
@@ -133,6 +134,7 @@ void TGalleryPanel::Text(int left, int top, const String& text) {
 
 int main(int argc, char** argv) {
     const TUnitsUser units{CoreUnits(), GraphicsUnits(), UiUnits()};
+    std::ranges::sort(Pages(), {}, [](const TGalleryPage* page) { return String(page->Name); });
     const bool isPicture = argc >= 4 && std::string_view(argv[1]) == "--picture";
     const size_t page = isPicture ? FindPage(argv[3]) : 0;
     InitDisplayMetrics();

@@ -133,5 +133,7 @@ void TQuickControl::ShutdownQuick() {
 }
 
 void TQuickControl::EndLostDrag() {
+    // MouseUp would give back a capture that is somebody else's now.
+    if (QuickCaptureControl == &Self) QuickCaptureControl = nullptr;
     Self.MouseUp(mbLeft, {}, -1, -1);
 }

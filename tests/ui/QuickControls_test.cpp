@@ -21,6 +21,7 @@ public:
     void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override {
         IsDragging = BeginEndlessDrag(this, ClientToScreen({x, y}), shift);
         TQuickGraphicControl::MouseDown(button, shift, x, y);
+        SetQuickCapture(this);
     }
     void MouseMove(TShiftState, int, int) override {
         if (!IsDragging) return;
@@ -29,6 +30,7 @@ public:
     }
     void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override {
         ++Ends;
+        ReleaseQuickCapture(this);
         if (IsDragging) EndEndlessDrag();
         IsDragging = false;
         TQuickGraphicControl::MouseUp(button, shift, x, y);
@@ -107,6 +109,7 @@ TEST_F(QuickControls, LosingTheMouseEndsADragOnce) {
     SetCapture(Form->Handle());
     EXPECT_EQ(Form->First->Ends, 1);
     EXPECT_TRUE(IsPointerShown());
+    EXPECT_EQ(GetCapture(), Form->Handle());
     ReleaseCapture();
     ReleaseMouse();
     EXPECT_EQ(Form->First->Ends, 1);
