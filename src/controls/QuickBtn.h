@@ -12,7 +12,7 @@
 #include "controls/BtnFrames.h"
 #include "controls/Selectors.h"
 #include "graphics/BmpLists.h"
-#include "vcl/Menus.h"
+#include "ui/QuickPopupMenu.h"
 
 enum TTransBtnOption {
     tbDirectClick,        // the click comes with the press
@@ -55,7 +55,6 @@ using TTransBtnOptions2 = TSet<TTransBtnOption2>;
 
 constexpr int FullLight = 12288;
 
-enum TPopupAlign : uint8_t { Popup_Right, Popup_Bottom, Popup_Normal, Popup_Left, Popup_Top };
 using TBeforePopup = TMethod<void(TObject* sender, TPoint& p)>;  // client coordinates
 using TOnVectorDigiGetText = TMethod<void(TObject* sender, int value, String& text)>;
 

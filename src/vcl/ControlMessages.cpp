@@ -56,8 +56,20 @@ static TShiftState PointerShiftState() {
     return info & 1 ? TShiftState{ssPen, ssCommand} : TShiftState{ssPen};
 }
 
+// What a posted message would lose: bits that Windows doesn't use
+constexpr WPARAM touchKey = 0x4000, penKey = 0x8000, penCommandKey = 0x10000;
+
+WPARAM PointerToKeys(TShiftState shift) {
+    if (shift.Has(ssTouch)) return touchKey;
+    if (!shift.Has(ssPen)) return 0;
+    return shift.Has(ssCommand) ? penKey | penCommandKey : penKey;
+}
+
 TShiftState KeysToShiftState(WPARAM keys) {
     TShiftState shift = PointerShiftState();
+    if (keys & touchKey) shift += ssTouch;
+    if (keys & penKey) shift += ssPen;
+    if (keys & penCommandKey) shift += ssCommand;
     shift.Put(ssShift, keys & MK_SHIFT);
     shift.Put(ssCtrl, keys & MK_CONTROL);
     shift.Put(ssLeft, keys & MK_LBUTTON);

@@ -215,6 +215,7 @@ inline TShiftState WheelShiftState(const TMessage& message) {  // of CM_MOUSEWHE
 }
 TShiftState KeyboardShiftState();                 // of Shift, Ctrl, Alt and the buttons now
 TShiftState KeysToShiftState(WPARAM keys);        // of a mouse message
+WPARAM PointerToKeys(TShiftState shift);          // keeps finger or pen in the keys of a message that is posted anew
 TShiftState KeyDataToShiftState(LPARAM keyData);  // of a key message
 
 String GetShortHint(const String& hint);  // before the "|"

@@ -59,8 +59,7 @@ void TMenuItem::Shutdown() {
 }
 
 void TMenuItem::Changed() {
-    TMenu* menu = GetParentMenu();
-    if (menu && menu->OnChange) menu->OnChange(this);
+    if (TMenu* menu = GetParentMenu()) menu->ItemChanged(this);
 }
 
 void TMenuItem::SetCaption(const String& caption) {
@@ -164,7 +163,7 @@ void TMenuItem::RethinkHotkeys() {
     for (const TMenuItem* item : FItems)
         if (const wchar_t key = GetHotkey(item->FCaption)) taken += key;
     for (TMenuItem* item : FItems) {
-        if (!item->FVisible || item->IsLine() || GetHotkey(item->FCaption)) continue;
+        if (!item->FVisible || item->IsLine() || !item->TakesHotkey() || GetHotkey(item->FCaption)) continue;
         for (size_t i = 0; i < item->FCaption.size(); ++i) {
             const wchar_t key = AnsiUpperCase(item->FCaption.substr(i, 1))[0];
             const bool usable = (key >= L'A' && key <= L'Z') || (key >= L'0' && key <= L'9');
@@ -182,6 +181,10 @@ void TMenu::Init() {
     FItems = CreateMenuItem();
     InsertComponent(FItems);
     FItems->FMenu = this;
+}
+
+void TMenu::ItemChanged(TMenuItem* item) {
+    if (OnChange) OnChange(item);
 }
 
 TMenuItem* TMenu::CreateMenuItem() {

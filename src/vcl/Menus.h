@@ -65,6 +65,7 @@ public:
     virtual void Click();                   // AutoCheck, then OnClick; nothing for a disabled item
     virtual bool IsLine() const;            // a separator
     virtual bool CanRunByShortCut() const;  // it and all its parents can be reached
+    virtual bool TakesHotkey() const { return true; }  // "&" in its caption marks one
     void RethinkHotkeys();                  // gives the items without an accelerator one, where the menu wants that
     uint16_t Command() const { return FCommand; }  // its number in WM_COMMAND
 
@@ -93,6 +94,7 @@ public:
     TNotifyEvent OnChange;
 
     void Init() override;
+    virtual void ItemChanged(TMenuItem* item);  // the item itself, or which items it has; runs OnChange
     virtual TMenuItem* CreateMenuItem();  // of the class that the menu wants; without an owner
 
 private:
@@ -105,7 +107,7 @@ class TPopupMenu : public TMenu {
 public:
     virtual void Popup(int x, int y) = 0;  // on the screen
     virtual void DoPopup(TObject* sender);
-    TComponent* PopupComponent = nullptr;  // what it was opened for
+    TWeakRef<TComponent> PopupComponent;  // what it was opened for
     TPoint PopupPoint{-1, -1};
     TPopupAlignment Alignment = paLeft;
     bool AutoPopup = true;
