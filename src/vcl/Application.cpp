@@ -61,6 +61,10 @@ bool TApplication::ProcessMessage() {
     MSG message;
     if (!PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE)) return false;
     if (message.message == WM_QUIT) {
+        if (!Running && FModalLevel == 0) {  // meant for the host's loop
+            PostQuitMessage(int(message.wParam));
+            return false;
+        }
         FTerminated = true;
         ExitCode = int(message.wParam);
         return true;

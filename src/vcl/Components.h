@@ -33,7 +33,7 @@ auto Bind(Object* object) {
     return decltype(MethodTypeOf(Method))::template Bind<Method>(object);
 }
 
-enum TComponentStateElement { csLoading, csReading, csDestroying, csUpdating };
+enum TComponentStateElement { csLoading, csDestroying };
 using TComponentState = TSet<TComponentStateElement>;
 enum TOperation { opInsert, opRemove };
 

@@ -193,11 +193,9 @@ void TControl::Dispatch(TMessage& message) {
         case WM_MOUSEHWHEEL: {
             TShiftState shift = KeysToShiftState(LOWORD(message.WParam));
             if (message.Msg == WM_MOUSEHWHEEL) shift += ssDouble;
-            TMessage wheel = message;
-            wheel.WParam = MAKEWPARAM(shift.ToBits(), HIWORD(message.WParam));
-            MouseWheelHandler(wheel);
-            message.Result = wheel.Result;
-            if (!message.Result) DefaultHandler(message);
+            message.WParam = MAKEWPARAM(shift.ToBits(), HIWORD(message.WParam));
+            // Climbs to the parents itself: the default would do it again.
+            MouseWheelHandler(message);
             return;
         }
         case CM_MOUSEWHEEL:

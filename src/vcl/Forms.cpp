@@ -268,12 +268,6 @@ void TForm::MouseWheelHandler(TMessage& message) {
         TWinControl::MouseWheelHandler(message);
 }
 
-bool TForm::IsShortCut(TMessage& key) {
-    bool handled = false;
-    if (OnShortCut) OnShortCut(key, handled);
-    return handled;
-}
-
 // Moves the focus with Tab and the arrows.
 static bool MovesFocus(TForm* form, WPARAM key) {
     if (GetKeyState(VK_MENU) < 0) return false;

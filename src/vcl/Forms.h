@@ -66,7 +66,6 @@ public:
     TNotifyEvent OnCreate, OnDestroy, OnShow, OnHide, OnActivate, OnDeactivate, OnPaint;
     TCloseEvent OnClose;
     TCloseQueryEvent OnCloseQuery;
-    TMethod<void(TMessage& key, bool& handled)> OnShortCut;
 
     TCanvas& Canvas() { return *FCanvas; }
 
@@ -89,7 +88,6 @@ public:
     virtual void DoShow();
     virtual void DoHide();
     virtual void DoClose(TCloseAction& action);
-    virtual bool IsShortCut(TMessage& key);
 
 protected:
     bool FActive = false;

@@ -56,39 +56,41 @@ bool TForm::SetFocusedControl(TWinControl* control) {
 
     TWeakRef self(this);
     TWeakRef target(control);
+    struct TFocusing {
+        TWeakRef<TWinControl>& Target;
+        ~TFocusing() {
+            if (Target) Target->ControlState -= csFocusing;
+        }
+    } const focusing{target};
     control->ControlState += csFocusing;
     // Each of these runs foreign code, which may move the focus on or free anybody.
     const auto goOn = [&] { return self && target && GetFocus() == target->WindowHandle(); };
-    const bool done = [&] {
-        if (newForm && Screen->OnActiveFormChange) Screen->OnActiveFormChange(Screen);
-        if (newControl && Screen->OnActiveControlChange) Screen->OnActiveControlChange(Screen);
-        if (Screen->FFocusedForm != this) {
-            TForm* const before = Screen->FFocusedForm;
-            Screen->FFocusedForm = this;
-            if (before) before->Perform(CM_DEACTIVATE);
-            if (!goOn()) return false;
-            Perform(CM_ACTIVATE);
-            if (!goOn()) return false;
-        }
-        if (!FFocusedControl) FFocusedControl = this;
-        while (FFocusedControl && !FFocusedControl->ContainsControl(control)) {
-            TWinControl* const left = FFocusedControl;
-            FFocusedControl = left->Parent();
-            left->DoExit();
-            if (!goOn()) return false;
-        }
-        while (FFocusedControl != control) {
-            TWinControl* entered = control;
-            while (entered->Parent() && entered->Parent() != FFocusedControl) entered = entered->Parent();
-            FFocusedControl = entered;
-            entered->DoEnter();
-            if (!goOn()) return false;
-        }
-        Perform(CM_FOCUSCHANGED, 0, LPARAM(control));
-        return true;
-    }();
-    if (target) target->ControlState -= csFocusing;
-    return done;
+    if (newForm && Screen->OnActiveFormChange) Screen->OnActiveFormChange(Screen);
+    if (newControl && Screen->OnActiveControlChange) Screen->OnActiveControlChange(Screen);
+    if (Screen->FFocusedForm != this) {
+        TForm* const before = Screen->FFocusedForm;
+        Screen->FFocusedForm = this;
+        if (before) before->Perform(CM_DEACTIVATE);
+        if (!goOn()) return false;
+        Perform(CM_ACTIVATE);
+        if (!goOn()) return false;
+    }
+    if (!FFocusedControl) FFocusedControl = this;
+    while (FFocusedControl && !FFocusedControl->ContainsControl(control)) {
+        TWinControl* const left = FFocusedControl;
+        FFocusedControl = left->Parent();
+        left->DoExit();
+        if (!goOn()) return false;
+    }
+    while (FFocusedControl != control) {
+        TWinControl* entered = control;
+        while (entered->Parent() && entered->Parent() != FFocusedControl) entered = entered->Parent();
+        FFocusedControl = entered;
+        entered->DoEnter();
+        if (!goOn()) return false;
+    }
+    Perform(CM_FOCUSCHANGED, 0, LPARAM(control));
+    return true;
 }
 
 void TForm::Activate() {

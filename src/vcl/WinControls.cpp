@@ -232,7 +232,8 @@ void TWinControl::WndProc(TMessage& message) {
         TControl::WndProc(message);
     }
     // A released button ended a capture: who is below the mouse now?
-    if (kind == WM_LBUTTONUP || kind == WM_RBUTTONUP || kind == WM_MBUTTONUP) Application->UpdateMouseControl();
+    if (self && (kind == WM_LBUTTONUP || kind == WM_RBUTTONUP || kind == WM_MBUTTONUP))
+        Application->UpdateMouseControl();
 }
 
 static TCursor CursorAt(TWinControl* window) {

@@ -55,7 +55,6 @@ public:
     bool AlignDisabled() const { return FAlignLevel != 0; }
     void Realign() { AlignControl(nullptr); }
     void ScaleBy(int m, int d);  // with all children
-    void ScrollBy(int dx, int dy);
 
     // ---- Focus and tab order
     virtual bool CanFocus();
@@ -97,7 +96,7 @@ public:
 
     virtual void PaintWindow(HDC) {}       // the control itself, without its children
     void PaintHandler(TMessage& message);  // WM_PAINT: PaintWindow, then the children without windows
-    void PaintControls(HDC dc, TControl* first);
+    void PaintControls(HDC dc);
     TBrush& Brush();                                   // of Color
     virtual TColor GetBackColor() { return Color(); }  // what its children should take for the background
 
@@ -131,6 +130,8 @@ public:
 
 private:
     friend class TControl;
+    class TAlignLock;
+    void AlignIfNeeded();
     void Insert(TControl* control);
     void Remove(TControl* control);
     bool IsControlMouseMsg(TMessage& message);

@@ -160,8 +160,26 @@ void TWinControl::SetPadding(const TRect& padding) {
     Realign();
 }
 
+// No alignment for a scope, whatever a handler raises in it. What was asked for meanwhile is left to AlignIfNeeded.
+class TWinControl::TAlignLock {
+public:
+    explicit TAlignLock(TWinControl& control) : Control(control) { ++Control.FAlignLevel; }
+    TAlignLock(const TAlignLock&) = delete;
+    TAlignLock& operator=(const TAlignLock&) = delete;
+    ~TAlignLock() { --Control.FAlignLevel; }
+
+private:
+    const TCallScope Scope;  // the control may go, but not its memory
+    TWinControl& Control;
+};
+
 void TWinControl::EnableAlign() {
-    if (--FAlignLevel == 0 && ControlState.Has(csAlignmentNeeded)) Realign();
+    --FAlignLevel;
+    AlignIfNeeded();
+}
+
+void TWinControl::AlignIfNeeded() {
+    if (FAlignLevel == 0 && ControlState.Has(csAlignmentNeeded)) Realign();
 }
 
 void TWinControl::AlignControl(TControl* control) {
@@ -170,11 +188,10 @@ void TWinControl::AlignControl(TControl* control) {
         ControlState += csAlignmentNeeded;
         return;
     }
-    DisableAlign();
+    const TAlignLock lock(*this);
     TRect rect = GetClientRect();
     AlignControls(control, rect);
     ControlState -= csAlignmentNeeded;
-    EnableAlign();
 }
 
 bool TWinControl::AlignsBefore(TControl* c1, TControl* c2, TAlign align) {
@@ -284,10 +301,13 @@ void TWinControl::PlaceAnchored(TControl* control) {
     const TAnchors anchors = control->FAnchors;
     Anchor(anchors.Has(akLeft), anchors.Has(akRight), base.Left, base.Width(), before.X, client.Width(), left, width);
     Anchor(anchors.Has(akTop), anchors.Has(akBottom), base.Top, base.Height(), before.Y, client.Height(), top, height);
-    const bool moved = control->AnchorMove;
-    control->AnchorMove = true;  // the base stays: nothing adds up
+    struct TMove {  // the base stays: nothing adds up
+        TControl* Control;
+        bool Before = Control->AnchorMove;
+        ~TMove() { Control->AnchorMove = Before; }
+    } const move{control};
+    control->AnchorMove = true;
     control->SetBounds(left, top, width, height);
-    control->AnchorMove = moved;
 }
 
 TRect TWinControl::GetControlExtents() {
@@ -316,7 +336,7 @@ bool TWinControl::CanAutoSize(int& width, int& height) {
     return true;
 }
 
-// ---- Scaling and scrolling
+// ---- Scaling
 void TWinControl::ScaleBy(int m, int d) {
     ChangeScale(m, d);
 }
@@ -327,20 +347,13 @@ void TWinControl::ScaleControls(int m, int d) {
 
 void TWinControl::ChangeScale(int m, int d) {
     if (m == d) return;
-    DisableAlign();
-    ScaleControls(m, d);
-    FPadding = {MulDiv(FPadding.Left, m, d), MulDiv(FPadding.Top, m, d), MulDiv(FPadding.Right, m, d),
-                MulDiv(FPadding.Bottom, m, d)};
-    TControl::ChangeScale(m, d);
-    for (int i = 0; i < ControlCount(); ++i) Controls(i)->UpdateAnchorRules();
-    EnableAlign();
-}
-
-void TWinControl::ScrollBy(int dx, int dy) {
-    DisableAlign();
-    for (int i = 0; i < ControlCount(); ++i) {
-        TControl* control = Controls(i);
-        control->SetBounds(control->Left() + dx, control->Top() + dy, control->Width(), control->Height());
+    {
+        const TAlignLock lock(*this);
+        ScaleControls(m, d);
+        FPadding = {MulDiv(FPadding.Left, m, d), MulDiv(FPadding.Top, m, d), MulDiv(FPadding.Right, m, d),
+                    MulDiv(FPadding.Bottom, m, d)};
+        TControl::ChangeScale(m, d);
+        for (int i = 0; i < ControlCount(); ++i) Controls(i)->UpdateAnchorRules();
     }
-    EnableAlign();
+    AlignIfNeeded();
 }

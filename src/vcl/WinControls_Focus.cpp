@@ -97,8 +97,7 @@ bool TWinControl::IsMenuKey(TMessage& message) {
         TPopupMenu* menu = control->GetPopupMenu();
         if (menu && menu->IsShortCut(message)) return true;
     }
-    TForm* form = GetParentForm(this);
-    return form && form->IsShortCut(message);
+    return false;
 }
 
 static LRESULT DialogCodeThatKeeps(WPARAM key) {

@@ -40,17 +40,15 @@ void TWinControl::PaintHandler(TMessage& message) {
                                    control->Top() + control->Height());
     if (clip != NULLREGION) PaintWindow(dc);
     RestoreDC(dc, saved);
-    PaintControls(dc, nullptr);
+    PaintControls(dc);
 }
 
-void TWinControl::PaintControls(HDC dc, TControl* first) {
+void TWinControl::PaintControls(HDC dc) {
     TWeakRef self(this);
-    bool started = !first;
     for (size_t i = 0; self && i < FGraphicControls.size(); ++i) {
         TControl* control = FGraphicControls[i];
-        started = started || control == first;
         const TRect bounds = control->BoundsRect();
-        if (!started || !control->Visible() || !RectVisible(dc, &AsRECT(bounds))) continue;
+        if (!control->Visible() || !RectVisible(dc, &AsRECT(bounds))) continue;
         const int saved = SaveDC(dc);
         POINT origin;
         GetWindowOrgEx(dc, &origin);
