@@ -93,6 +93,7 @@ private:
         TLoading loading(panel);
         page.Build(*panel);
         loading.Finish();
+        SetControlDispMetrics(panel, MainMetrics);
         if (MainMetrics.PPI != 96) panel->ScaleBy(MainMetrics.PPI, 96);
         panel->SetParent(Root);
         panel->SetAnchors({akLeft, akTop, akRight, akBottom});

@@ -45,7 +45,8 @@ struct TSliderGeometry {
     bool IsHorizontal = false;
 
     float At(double position) const { return Origin + float(position) * Span; }
-    double PositionAt(double alongTrack) const;  // 0..1
+    float Middle() const { return (Rail.Left + Rail.Right) / 2; }  // across the track
+    double PositionAt(double alongTrack) const;                    // 0..1
     TRectF HandleAt(double position, bool snap) const;
     TRectF ToControl(const TRectF& r) const;
     int AlongTrack(int x, int y) const { return IsHorizontal ? Turn - 1 - x : y; }  // of a point in the control
