@@ -69,6 +69,11 @@ void BuildFrames(TGalleryPanel& page) {
             button->SetAllCorners(BC_Rounded_Medium);
             button->SetOptions(button->Options() + tbShowPressed);
             button->SetExtraColor(0x806040);
+            // Outlines take the second colour for what is behind them, and light up in the first.
+            if (style >= FS_SoberOutline && style <= FS_SoberOutlineFill) {
+                button->SetColor(0x60C0F0);
+                button->SetExtraColor(0x302C28);
+            }
             button->SetDown(isDown);
         }
         ++i;
@@ -88,7 +93,10 @@ void BuildCorners(TGalleryPanel& page) {
     for (int i = 0; i < int(std::size(CornerNames)); ++i) {
         auto* button = Button(page, {12 + i % 8 * 93, 12 + i / 8 * 42, 82, 30}, CornerNames[i], FS_Sober);
         button->SetBorderStyle(bsSingle);
-        button->SetAllCorners(TBtnCornerStyle(i));
+        if (i < BC_Skew_H) button->SetAllCorners(TBtnCornerStyle(i));
+        // A slanted side needs the corner beside it straight.
+        else
+            button->SetCorners({TBtnCornerStyle(i), BC_Square, TBtnCornerStyle(i), BC_Square});
     }
     constexpr const wchar_t* borders[] = {L"None",      L"?",          L"Raised",     L"Rounded", L"Black",
                                           L"Single",    L"FlatSingle", L"OpqSingle",  L"Miter",   L"OpqMiter",
@@ -148,7 +156,7 @@ void BuildButtons(TGalleryPanel& page) {
         button->SetTextAlign(TTextAlign(i));
     }
     for (int i = 0; i < 10; ++i) {
-        auto* button = Button(page, {12 + i * 44, 268, 36, 28}, String(1, wchar_t(L'A' + i)), FS_Sober);
+        auto* button = Button(page, {12 + i * 44, 268, 36, 28}, String(1, L"abcdfjlmno"[i]), FS_Sober);
         button->QuickFont().SetName(L"P_CvGlyphs");
         button->SetBorderStyle(bsSingle);
         button->SetOptions(button->Options() + tbTextCenterGlyph);

@@ -192,6 +192,7 @@ struct TBtnFrameParams {
 };
 void DrawBtnFrame(TBtnFrameParams& params, TDIB& dib);  // leaves the content's rectangle in Params
 TCornerGeometry GetCornerGeometry(const TBtnFrameParams& params);
+void FitCorners(TCornerGeometry& shape);                         // makes them smaller until none reaches into the next
 void AddBtnFramePath(const TBtnFrameParams& params, TDIB& dib);  // starts a new path in the bitmap's renderer
 void InsetForCorners(TBtnFrameParams& params);
 bool HitTestBtnFrame(const TBtnFrameParams& params, TDIB& dib, float x, float y);

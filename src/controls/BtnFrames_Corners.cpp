@@ -173,7 +173,23 @@ TCornerGeometry GetCornerGeometry(const TBtnFrameParams& params) {
         if (ry < 0 && isTop) g.Top = std::max(g.Top, r.Top - ry);
         if (ry < 0 && !isTop) g.Bottom = std::min(g.Bottom, r.Bottom + ry);
     }
+    FitCorners(g);
     return g;
+}
+
+void FitCorners(TCornerGeometry& g) {
+    float factor = 1;
+    const auto fit = [&factor](float a, float b, float side) {
+        const float sum = std::max(a, 0.0f) + std::max(b, 0.0f);
+        if (sum > side) factor = std::min(factor, std::max(side, 0.0f) / sum);
+    };
+    fit(g.RadiusX[0], g.RadiusX[1], g.Right - g.Left);
+    fit(g.RadiusX[3], g.RadiusX[2], g.Right - g.Left);
+    fit(g.RadiusY[0], g.RadiusY[3], g.Bottom - g.Top);
+    fit(g.RadiusY[1], g.RadiusY[2], g.Bottom - g.Top);
+    if (factor == 1) return;
+    for (float* radii : {g.RadiusX, g.RadiusY})
+        for (int i = 0; i < 4; ++i) radii[i] *= radii[i] > 0 ? factor : 1;
 }
 
 void AddBtnFramePath(const TBtnFrameParams& params, TDIB& dib) {

@@ -325,7 +325,8 @@ void TVectorFrame::FillBorderless() {
 
 void TVectorFrame::FillOutlineStyle() {
     R.SetDrawOption(aggJoinMiter);
-    const float lit = -Light * Line;
+    const float lit = -Light * Line;  // lit, the line lies further in
+    if (std::min(Path.Width(), Path.Height()) <= 2 * Line) return;
     if (Style == FS_SoberOutlineFill) {
         R.SetStrokeParams(lit, -1);
         R.SetLineColor(WithAlpha(Params.BackColor, int(Face >> 24)));
@@ -378,6 +379,7 @@ void TVectorFrame::FillPadHalf(bool isUpper, TColor color, float light) {
         shape.RadiusY[i] *= 2;
         shape.Kind[i] = 0;
     }
+    FitCorners(shape);
     Dib.AddRoundRectPath(shape);
     DrawPad(color, Light, light, content);
     R.SetDrawOption(aggJoinRound);

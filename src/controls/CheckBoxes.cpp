@@ -39,6 +39,7 @@ void TVectorCheckBox::ChangeScale(int m, int d) {
 void TVectorCheckBox::UpdateCheckSize() {
     const int size = FCheckSize ? FCheckSize : std::min(Height(), std::max(Height() / 4, QuickFont().GetBoxSize(1)));
     GlyphSize = {size, size};
+    if (FCheckStyle == VCS_Pendrak) ResetParentPaintList(this);
     Invalidate();
 }
 
@@ -48,8 +49,15 @@ void TVectorCheckBox::SetCheckSize(int size) {
 }
 
 void TVectorCheckBox::SetCheckStyle(TVectorCheckBoxCheckStyle style) {
-    FCheckStyle = style;
     Invalidate();
+    FCheckStyle = style;
+    ResetParentPaintList(this);
+    Invalidate();
+}
+
+TRect TVectorCheckBox::GetRect_Outside() {
+    const int halo = FCheckStyle == VCS_Pendrak ? GlyphSize.X / 2 : 0;  // around the mark, wherever it is
+    return {-halo, -halo, Width() + halo, Height() + halo};
 }
 
 void TVectorCheckBox::SetCheckOffColor(TColor color) {

@@ -41,6 +41,7 @@ public:
     void Loaded() override;
     void ChangeScale(int m, int d) override;
     void PaintContent(const TRect& rect) override;
+    TRect GetRect_Outside() override;
 
 private:
     void UpdateCheckSize();

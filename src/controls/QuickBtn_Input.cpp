@@ -141,7 +141,12 @@ void TCustomQuickBtn::Dispatch(TMessage& message) {
             message.Result = HitsFrame(message) ? HTCLIENT : HTNOWHERE;
             return;
         case CM_ENABLEDCHANGED:
-            if (!Enabled()) SetDownImmediate(false);
+            if (!Enabled()) {
+                Press = TPress::None;
+                MayClick = false;
+                SetHot(false);
+                SetDownImmediate(false);
+            }
             Invalidate();
             break;
         case CM_COLORCHANGED:
