@@ -1,4 +1,4 @@
-// gallery                               the window
+// gallery [PAGE]                        the window
 // gallery --picture FILE PAGE [SCALE]   one page as a PNG file; SCALE 2 as on a screen with 192 pixels per inch
 #include "gallery/Gallery.h"
 
@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "controls/Units.h"
 #include "core/Units.h"
 #include "graphics/Units.h"
 #include "ui/Units.h"
@@ -134,10 +135,10 @@ void TGalleryPanel::Text(int left, int top, const String& text) {
 }
 
 int main(int argc, char** argv) {
-    const TUnitsUser units{CoreUnits(), GraphicsUnits(), UiUnits()};
+    const TUnitsUser units{CoreUnits(), GraphicsUnits(), UiUnits(), ControlUnits()};
     std::ranges::sort(Pages(), {}, [](const TGalleryPage* page) { return String(page->Name); });
     const bool isPicture = argc >= 4 && std::string_view(argv[1]) == "--picture";
-    const size_t page = isPicture ? FindPage(argv[3]) : 0;
+    const size_t page = isPicture ? FindPage(argv[3]) : argc == 2 ? FindPage(argv[1]) : 0;
     InitDisplayMetrics();
     if (isPicture) {
         const int ppi = argc > 4 ? int(96 * std::atof(argv[4])) : 96;

@@ -69,3 +69,28 @@ void TSysBtn::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
     SetHot(PtInRectEx(GetClientRect(), ScreenToClient({cursor.x, cursor.y})));
     RestartLight();
 }
+
+TControl* MakeCaptionButton(TComponent* owner, TWinControl* bar, const TSysButton& button) {
+    auto* const b = Make<TSysBtn>(owner, bar, button.Name, {0, 0, 21, 21});
+    b->SetStyle(FS_SoberOutlineTransparent);
+    b->SetAllCorners(BC_Bean);
+    b->SetFXType(FX_Blend);
+    b->FXWhen = FX_OnOver;
+    b->SetOptions(button.IsMenu ? TTransBtnOptions{tbDirectClick, tbTransparent, tbDownArrow}
+                                : TTransBtnOptions{tbTransparent});
+    b->SetHotMargins(true);
+    b->SetSpacing(button.IsMenu ? 5 : 1);
+    b->SetColor(button.Color);
+    b->QuickFont().SetName(button.IsMenu ? L"P_LargeTitleBar" : L"P_CvGlyphs");
+    b->QuickFont().SetColor(0xD3CFC9);
+    b->SetCaption(button.Glyph);
+    b->SetCursor(crHandPoint);
+    b->SetHint(button.Hint);
+    b->SetSysCommand(button.Command);
+    b->AccelKey = button.AccelKey;
+    if (button.IsMenu) {
+        b->PopupAlign = Popup_Bottom;
+        b->PopupButton = mbLeft;
+    }
+    return b;
+}

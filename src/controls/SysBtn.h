@@ -1,7 +1,6 @@
 #pragma once
 #include "controls/QuickBtn.h"
-
-enum class TSysCommand { scNone, scSystemMenu, scMinimize, scMaximize, scCaptionize, scHelp, scClose, scModalOk };
+#include "ui/SysButtons.h"
 
 // A button of a caption bar. It acts on the form that owns it, then calls OnClick.
 class TSysBtn : public TQuickBtn {
@@ -18,3 +17,5 @@ public:
 private:
     TSysCommand FCommand = TSysCommand::scSystemMenu;
 };
+
+TControl* MakeCaptionButton(TComponent* owner, TWinControl* bar, const TSysButton& button);  // what forms call for them

@@ -42,14 +42,14 @@ void TTvBaseVectorForm::Build() {
         b->SetAlign(isMenu ? alLeft : alRight);
         b->SetAlignWithMargins(true);
         b->SetMargins({0, 1, isMenu ? 1 : 0, 1});
-        b->SetVisible(description.Command == scClose);
+        b->SetVisible(description.Command == TSysCommand::scClose);
         return b;
     };
-    CloseBtn = button({L"CloseBtn", scClose, L"m", L"|^^Escape^Close", orangeLight, VK_ESCAPE});
-    MaxBtn = button({L"MaxBtn", scMaximize, L"o", L"|Maximize / restore", blueLight});
-    MinBtn = button({L"MinBtn", scMinimize, L"n", L"|Minimize", blueLight});
-    CaptionizeBtn = button({L"CaptionizeBtn", scCaptionize, L"q", L"|Captionize", blueLight});
-    MenuBtn = button({L"MenuBtn", scNone, L"", L"|Options", orangeLight, 0, true});
+    CloseBtn = button({L"CloseBtn", TSysCommand::scClose, L"m", L"|^^Escape^Close", orangeLight, VK_ESCAPE});
+    MaxBtn = button({L"MaxBtn", TSysCommand::scMaximize, L"o", L"|Maximize / restore", blueLight});
+    MinBtn = button({L"MinBtn", TSysCommand::scMinimize, L"n", L"|Minimize", blueLight});
+    CaptionizeBtn = button({L"CaptionizeBtn", TSysCommand::scCaptionize, L"q", L"|Captionize", blueLight});
+    MenuBtn = button({L"MenuBtn", TSysCommand::scNone, L"", L"|Options", orangeLight, 255, true});
 }
 
 void TTvBaseVectorForm::Loaded() {

@@ -1,33 +1,8 @@
 #pragma once
 // The standard small dialog, with a caption bar and system buttons, and the base of popup windows.
 #include "ui/NewCaption.h"
+#include "ui/SysButtons.h"
 #include "ui/VectorForms.h"
-
-// ---- System buttons
-//
-// They are quick buttons, which lie above this unit. That one puts the function here that makes them; without it the
-// forms have none.
-enum TSysCommand {
-    scNone,
-    scSystemMenu,  // a double click closes the form
-    scMinimize,
-    scMaximize,
-    scCaptionize,
-    scHelp,
-    scClose,
-    scModalOk,
-};
-struct TSysButton {
-    const wchar_t* Name;
-    TSysCommand Command;
-    const wchar_t* Glyph;  // a letter of the font P_CvGlyphs
-    const wchar_t* Hint;
-    TColor Color;  // of its light
-    int AccelKey = 0;
-    bool IsMenu = false;  // drops its popup menu down, and shows a text instead of a glyph
-};
-// Makes a button of 21 x 21 on the bar, with the look of caption buttons. Align, margins and Visible are the caller's.
-extern TControl* (*MakeSysButton)(TComponent* owner, TWinControl* bar, const TSysButton& button);
 
 class TTvBaseVectorForm : public TVectorForm {
 public:

@@ -335,7 +335,7 @@ void TCustomWPForm::ChangeScale(int m, int d) {
     ScaleQuickFont(m, d);
     TForm::ChangeScale(m, d);
     if (!self) return;
-    SetBounds(place.Left, place.Top, Width(), Height());
+    if (!Parent()) SetBounds(place.Left, place.Top, Width(), Height());  // inside another one it moves along
     if (!self) return;
     TRect minMax = FMinMax, border = FWindowBorder;
     ScaleRect(minMax, m, d);

@@ -1,0 +1,10 @@
+#include "controls/Units.h"
+
+#include "controls/SysBtn.h"
+
+TUnitTable ControlUnits() {
+    static constexpr TUnit units[] = {
+        {[] { MakeSysButton = MakeCaptionButton; }, nullptr},
+    };
+    return units;
+}
