@@ -28,6 +28,7 @@ void TCustomWPForm::Loaded() {
 
 void TCustomWPForm::Shutdown() {
     ShutdownQuick();
+    InvalidateBehind();
     TForm::Shutdown();
 }
 
@@ -84,6 +85,18 @@ void TCustomWPForm::InvalidateClipped(TRect rect) {
 
 void TCustomWPForm::InvalidateAll() {
     InvalidateClipped(GetRect_Outside());
+}
+
+// What the parent shows here comes from the buffer of a window further up, of which Windows doesn't know.
+void TCustomWPForm::InvalidateBehind() {
+    if (!Parent() || !Parent()->HandleAllocated()) return;
+    ResetPaintList(Parent());
+    TPoint offset;
+    const TWinControl* const root = FindBufferRoot(Parent(), offset);
+    TRect r = BoundsRect();
+    OffsetRectBy(r, offset.X, offset.Y);
+    if (root->HandleAllocated())
+        RedrawWindow(root->WindowHandle(), &AsRECT(r), nullptr, RDW_INVALIDATE | RDW_NOCHILDREN);
 }
 
 // ---- Frame
@@ -436,6 +449,7 @@ void TCustomWPForm::Dispatch(TMessage& message) {
             PositionChanging(message);
             return;
         case WM_WINDOWPOSCHANGED:
+            InvalidateBehind();
             TForm::Dispatch(message);  // now the size is known
             if (self && HandleAllocated() && !IsIconic(WindowHandle()) && !IsZoomed(WindowHandle())) SaveRestoreSize();
             return;

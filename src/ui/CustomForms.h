@@ -105,6 +105,7 @@ protected:
 private:
     int FrameWidth() const { return FNCBorder.Left + FNCBorder.Right; }
     int FrameHeight() const { return FNCBorder.Top + FNCBorder.Bottom; }
+    void InvalidateBehind();
     int FrameHitTest(TPoint screenPos);
     void LimitSize(int& width, int& height) const;
     void SnapToNeighbours(int edge, TRect& bounds);
