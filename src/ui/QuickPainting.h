@@ -11,7 +11,7 @@
 #include "vcl/WinControls.h"
 
 // ---- Buffer roots
-TWinControl* FindBufferRoot(TWinControl* control, TPoint& offset);  // adds the control's place in its root
+TWinControl* FindBufferRoot(TControl* control, TPoint& offset);  // adds the control's place in its root
 TWinControl* FindBufferRoot(TControl* control);
 void SetBufferRoot(TWinControl* control, bool value);
 bool IsBufferedChild(const TControl* control);  // paints in the buffer of a root above it, if there is one
@@ -25,6 +25,7 @@ void SetControlPaintAlpha(TControl* control, int alpha);  // 256 opaque, 1 to 25
 // ---- Paint lists
 void ResetPaintList(TControl* control);  // something in its root has changed place, order or look
 void ResetParentPaintList(TControl* control);
+void RebuildPaintListIfStale(TWinControl* root);
 void LockPaintList(TWinControl* control);  // around many changes: also keeps the control from aligning its children
 void UnlockPaintList(TWinControl* control);
 class TPaintListLock {
