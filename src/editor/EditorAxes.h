@@ -51,33 +51,37 @@ public:
     int TicksPerBeat = 96;
     int StepsPerBar = 16, StepsPerBeat = 4;  // the host's time signature
 
-    double TimeToSamples(double time) const;
-    double SamplesToTime(double frames) const;
+    double SamplesPerPixel = 1;
+    double TimeToSamples(double time) const;    // not rounded; these two need a sample
+    double SamplesToTime(double frames) const;  //
 
     // ---- Pixels
     double ViewStartTime = 0, TimePerPixel = 0.001, PixelsPerTime = 1000;
     int64_t ScrollOffset = 0;  // of the view's start
     double LevelViewStart = 0, LevelPerPixel = 0.001, PixelsPerLevel = 1000;
-    double LevelBaseRow = 0;  // the row of level 0
+    double LevelBaseRow = 0;                     // the row of level 0
+    bool SetTimeScale(double span, int pixels);  // False when it makes no sense: the old one stays
+    bool SetLevelScale(double span, int rows);
 
     double PixelToTime(double x) const { return (double(ScrollOffset) + x) * TimePerPixel; }
     int TimeToPixel(double time) const;  // held within what a rectangle can hold
     double TimeToPixelLength(double time) const { return time * PixelsPerTime; }
     double PixelToLevel(double y) const { return (LevelBaseRow - y) * LevelPerPixel; }
-    int LevelToPixel(double level) const;
+    int LevelToPixel(double level) const;  // held in the same way
     double LevelToPixelLength(double level) const { return level * PixelsPerLevel; }
 
     // ---- Grid: the finest multiple of FineStep that divides beats and bars and isn't too narrow to be seen
     void UpdateGridSteps();
+    void SetGridUnits(int divisor);  // bars and beats of the time axis, by tempo and time signature
     double SnapToAxisStep(TAxisIndex axis, double value) const;
 
     // ---- Texts
     bool BipolarLevels = false;  // levels read as -1 to 1
-    String BarBeatTickText(double beats, bool isLength) const;
+    String BarBeatTickText(double beats, bool isLength = false) const;
     String AxisText(TAxisIndex axis, double value, bool isLength) const;  // Value lies on the axis
 
 protected:
     ~TEditorAxes() = default;
-    const TWAVSample* AxisSample = nullptr;  // whose rate and tempo count; null for an envelope
-    virtual double SpectrumFrequency(double position) const { return position; }  // 0..1 of half the sample rate
+    virtual const TWAVSample* AxisSample() const = 0;             // whose rate and tempo count; null for an envelope
+    virtual double SpectrumFrequency(double position) const = 0;  // 0..1 of half the sample rate
 };

@@ -18,9 +18,12 @@
 #include <vector>
 
 #include "dsp/DSP_MEnvelopeKinds.h"
+#include "dsp/SoundProcs_Values.h"
 #include "editor/EditorAxes.h"
+#include "editor/EditorColors.h"
 #include "editor/EditorOptions.h"
-#include "graphics/QuickFont.h"
+#include "sample/EditVol.h"
+#include "ui/QuickPopupMenu.h"
 #include "ui/WPFrame.h"
 
 class TEditorCommands;
@@ -29,7 +32,6 @@ class TEditorMenus;
 class TEditorMouse;
 class TEditorPainter;
 class TEditorRegions;
-class TEditVol;
 class THQWAVScope;
 class TPaintBoxSelector;
 class TQuickBtn;
@@ -89,16 +91,7 @@ struct TPlayMarker {
     bool operator==(const TPlayMarker&) const = default;
 };
 
-// The colours of the view: the base colour, and what follows from it.
-struct TEditorColors {
-    TColor Base = 0xFFAEA89F;  // set this, then call UpdateColors
-    TColor Grid = 0, Back1 = 0, Back2 = 0, Back2Light = 0, Back3 = 0, Point = 0, Marker = 0;
-    TColor Panel = 0, PanelText = 0;
-    TColor Slots[9] = {}, RegionSlots[8] = {};  // as set
-    TColor Elements[9] = {}, Regions[8] = {};   // over the panel's colour
-};
-
-class TMEnvEditor : public TWPFrame, public TEditorAxes, public TEditorOptions {
+class TMEnvEditor : public TWPFrame, public TEditorAxes, public TEditorOptions, public TEditorColors {
 public:
     TMEnvEditor();
     ~TMEnvEditor() override;
@@ -106,18 +99,19 @@ public:
     // ---- What is shown
     TWAVSample* Sample = nullptr;          // null when an envelope is
     TCustomMEnvelope* Envelope = nullptr;  // over a sample: the amp lane that is being drawn
-    std::unique_ptr<TEditVol> AmpMaps;     // the four amp lanes
+    TEditVol AmpMaps;                      // the four amp lanes
     int AmpMapIndex = -1;                  // the one that is edited, -1 none
     int EditMode = emEnvelope;
-    bool Modified = false;               // since the sample was loaded or saved
-    void SetSample(TWAVSample* sample);  // null before the owner frees it
-    void AttachSample(TWAVSample* sample);
-    void SetEnvelope(TCustomMEnvelope* envelope);  // starts a new history
+    bool Modified = false;                                        // since the sample was loaded or saved
+    void SetSample(TWAVSample* sample) { AttachSample(sample); }  // null before the owner frees it
+    void AttachSample(TWAVSample* sample);                        // the history stays
+    void SetEnvelope(TCustomMEnvelope* envelope);                 // starts a new history
     void AttachEnvelope(TCustomMEnvelope* envelope);
 
     // ---- Edits. Use TEditorEdit; edits nest, and each tells the owner twice.
     void BeginEdit(TMEUpdate flags);
     void EndEdit(bool repaint);
+    int EditDepth() const { return int(EditStack.size()); }
     // Keeps the edges of an edited range free of clicks: captures them, then fades between old and new
     // (CrossfadeEdges.h names the flags). Without CrossfadeEditing it does nothing.
     void CrossfadeEdges(int flags, TWAVSample* sample = nullptr, int first = -1, int last = -1);
@@ -130,7 +124,9 @@ public:
     void ShowSelectionStatus();
     TRect GetSelectionRect() const;
     TRect GetScrollerSelectionRect() const;
-    double GetPlayStart() const;
+    double GetPlayStart() const;                   // where a selection has begun that is still empty, or -1
+    void SelLeftMenuClick(TObject* sender);        // Tag 0: select what lies before the selection, 1: what follows
+    void SelPrevRegionMenuClick(TObject* sender);  // Tag: -1 or 1
 
     // ---- View
     void ZoomTo(double a, double b);       // b = -1: everything
@@ -145,17 +141,32 @@ public:
     void UpdateScrollRanges();
     void UpdateLevelView();
     void SetHostTimeInfo(int stepsPerBar, int stepsPerBeat, int ticksPerBeat);
-    void SetViewMode(int mode);  // 0 waveform, 1 spectrum
-    void ViewModeChanged();
-    void ApplySpectrumSettings(int draft);
-    void ApplyScopeOptions();
-    void SetDraftSpectrum(bool value);
     void SetLayer(int layer, int kind, TValueFormat format, double step, int subdivisions, int flag, int option);
     void SetLayerEx(int layer, int kind, TValueFormat format, double step, int subdivisions, int bars, int flag,
                     int option);
 
+    // ---- What is drawn, zoom commands and the buttons of the view (MEnvEditor_View.cpp)
+    TValueMapping SpectrumScale;      // the frequencies of the view's height
+    bool SmoothWaveScrolling = true;  // the waveform's zoom glides
+    double SpectrumFrequency(double position) const override;
+    void SetViewMode(int mode);  // 0 waveform, 1 spectrum
+    void ViewModeChanged();
+    void ApplySpectrumSettings(int resolution);  // 0: by quality
+    void ApplyScopeOptions();
+    void SetDraftSpectrum(bool value);  // coarse while the user drags or scrolls
+    int AxisZoomFlags() const;          // 1: times, 2: levels
+    void ZoomCommand(TObject* sender);  // by its Tag
+    void FrameMouseWheel(TObject* sender, TShiftState shift, int wheelDelta, TPoint mousePos, bool& handled);
+    void VisModeBtnClick(TObject* sender);
+    void ViewNoiseBtnClick(TObject* sender);
+    void ViewPointsBtnClick(TObject* sender);
+    void FreezeBtnClick(TObject* sender);
+    void CFEditingBtnClick(TObject* sender);
+    void SlideBtnClick(TObject* sender);  // of SlideBtn, SnapBtn and StepBtn
+
     // ---- Time format, texts, snapping
     void SetTimeFormat(int format);
+    void TFSMenuClick(TObject* sender);  // SetTimeFormat of its Tag
     int EffectiveTimeFormat() const;
     void ApplyTimeFormat();
     String ValueText(TAxisIndex axis, double value, bool isLength = false);  // the owner may write it
@@ -182,7 +193,6 @@ public:
     void ScrollSelectionIntoView(bool force);
 
     // ---- Look
-    TEditorColors Colors;
     TMEStyle Style = MES_Embedded;
     int PanelFlags = pfEnvelope | pfLFO | pfGlobal | pfLanes;
     int TimeScrollerHeight = 19;  // at 96 PPI; negative keeps the control's own
@@ -190,11 +200,16 @@ public:
     double ZeroLevel = 0;  // to which curves are filled
     int PointStyle = 0;    // 0 dots, 1 rings, 2 dots with a dark centre
     float HotGlow = 0.25f, CurveWidth = 0;
-    TRect ViewMargins{};  // four widths between the control's edge and the view
-    int BorderSize = 0, MarkerBoxSize = 0;
-    std::unique_ptr<TQuickFont> Fonts[4];
+    TRect ViewMargins{};               // four widths between the control's edge and the view
+    int BorderSize = 0;                // it paints that much around itself
+    int MarkerBoxSize = 0;             // height of region labels
+    TQuickFont Fonts[4];               // names and note names; root notes; glyphs; the load hint
+    std::vector<float> LevelGradient;  // a brightness for each row; the painter fills it when it is empty
+    std::vector<TColor> CursorTrail;   // behind the play cursor, the newest last
+    float TrailFactor = 0.5f;
     void SetStyle(TMEStyle style);
     void UpdateColors();
+    void ColorizePanel(TWPControl* panel);
     void UpdateGridColor();
     void UseToolColors();
     void UpdateStyleMetrics();
@@ -206,6 +221,9 @@ public:
     // ---- Modes that its buttons show
     bool Snap = false, Slide = true, StepMode = false, Frozen = false, PointsVisible = true;
     bool DraftSpectrum = false, RegionsLocked = false;
+    bool AllowRegions = true;   // they can be dragged, and have a menu
+    bool AllowStepMode = true;  // there is a button for it
+    int LastRegion = NoRegion;  // the one that was last selected as such
     void SetStepDown(bool down);
     void SetSnapDown(bool down);
     void SetSlideDown(bool down);
@@ -218,9 +236,11 @@ public:
     // ---- Settings and folders
     String SettingsPath;  // empty: nothing is stored
     void LoadSaveSettings(bool save);
-    String& GetDataFolder();  // the remembered one of the edit mode
+    String& GetDataFolder() const;  // the remembered one of the edit mode
+    TStringList ScriptFiles;
     void BuildGradientMenu();
     void BuildScriptsMenu();
+    void RunScript(const String& fileName);
     void LoadSpectrumGradient();
 
     // ---- The owner
@@ -233,7 +253,7 @@ public:
     TMethod<void(TObject* sender, int point, int x, int y)> OnSelectPoint;
     intptr_t NotifyHost(TMEHostEvent event, int index = 0, intptr_t value = 0);
     void SetStatusText(const String& text);
-    void PopupMenuAt(int index, bool deferred);
+    void PopupMenuAt(int index, bool deferred);  // the main menu, open at that item of its first level
 
     // ---- Parts
     std::unique_ptr<TEditorPainter> Painter;
@@ -243,7 +263,11 @@ public:
     std::unique_ptr<TEditorCommands> Commands;
     std::unique_ptr<TEditorRegions> Regions;
     std::unique_ptr<TEditorFiles> Files;
-    std::unique_ptr<THQWAVScope> Scope;  // draws waveform and spectrum; there from the first sample on
+    TOwned<THQWAVScope> Scope;  // draws waveform and spectrum; there from the first sample on
+
+    // ---- How its scroll bars are used
+    bool UsesTimeScroller = false, UsesLevelScroller = false;
+    double MinLevelSpan = 1.0 / 64;  // the closest zoom
 
     // ---- Controls (MEnvEditor_Form.cpp builds them)
     TQuickPaintBox* EnvVisual = nullptr;
@@ -259,6 +283,51 @@ public:
     TQuickBtn *ViewPointsBtn = nullptr, *FreezeBtn = nullptr, *CFEditingBtn = nullptr;
     TQuickBtn *StepBtn = nullptr, *SnapBtn = nullptr, *SlideBtn = nullptr;
     TPaintBoxSelector* EditVolSel = nullptr;
+
+    // ---- For the class library
+    void Init() override;
+    void Build() override;
+    void Loaded() override;
+    void Shutdown() override;
+    void Paint() override;
+    TRect GetRect_Opacity() override;
+    TRect GetRect_Outside() override;
+    void ChangeScale(int m, int d) override;
+    void Dispatch(TMessage& message) override;
+
+private:
+    const TWAVSample* AxisSample() const override { return Sample; }
+    double SnapToRegions(double time) const;
+
+    void BuildPanels();
+    void BuildEnvPanel();
+    void BuildLFOPanel();
+    void BuildGlobalPanel();
+
+    void AttachScope();
+    void DetachSample();
+    void ShowEnvelopeSettings();
+    void ShowLFOSettings();
+    void UpdateLFOPauses();
+    void UpdateSampleTimeRange();
+    void InvalidatePlayMarker(const TPlayMarker& marker);
+    void InvalidateChange(const TRect& view, const TRect& scroller);
+
+    void FrameResize(TObject*);
+    void TimeScrollerChange(TObject*);
+    void TimeScrollerRelease(TObject*);
+    void TimeScrollerPaintKnob(TObject*, TQuickControlCanvasEx& canvas, TRect rect, int part, int state);
+    void LevelScrollerChange(TObject*);
+    void GlobalPanelPaint(TObject* sender);
+    void GlobalPanelDblClick(TObject*);
+    void GlobalPanelMouseDown(TObject* sender, TMouseButton button, TShiftState shift, int x, int y);
+    void MenuBtnBeforePopup(TObject*, TPoint& p);
+    void GradientItemClick(TObject* sender);
+    void ScriptItemClick(TObject* sender);
+
+    std::vector<TMEUpdate> EditStack;
+    std::unique_ptr<TWAVSample> EdgeStore;  // what CrossfadeEdges has captured
+    bool IsUpdatingRanges = false;
 };
 
 // An edit, from here to the end of the scope, whatever happens meanwhile.
@@ -276,5 +345,11 @@ private:
     bool Repaint;
 };
 
-// The shared folders below the product's data folder, and the recent files.
+// ---- Shared by all editors of the process. They start with the library's units (EditorUnits).
+// Below the product's data folder: a folder for each edit mode, from -1 (samples) on, which file dialogs remember, and
+// as number 3 the data folder itself, with its final "\".
 void SetEditorDataFolder(const String& folder);
+String& EditorFolder(int index);
+String& ReverbImpulseFolder();
+std::vector<String>& RecentFiles();  // the latest first; empty places at the end
+void AddRecentFile(const String& fileName);
