@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <utility>
 
 #include "controls/Shades.h"
 #include "core/Rects.h"
@@ -163,29 +164,27 @@ void TVectorPanel::SetCollapsed(bool value) {
         form->DefocusControl(this, false);
     if (!self) return;
 
-    if (CollapseFactor == 0) OpenHeight = Height();
     const bool isAnimated = !IsHidden() && FancyAnimationLevel > 1;
     if (isAnimated && AnimClockRegister(Bind<&TVectorPanel::CollapseTick>(this), true)) return;
     AnimClockUnregister(Bind<&TVectorPanel::CollapseTick>(this));
-    const float old = CollapseFactor;
-    CollapseFactor = value;
-    ApplyCollapse(old);
+    FoldTo(value);
 }
 
 void TVectorPanel::CollapseTick() {
-    const float old = CollapseFactor;
     const auto decay = float(AnimDecayPerFrame(FCollapsed ? 300 : 200));
-    CollapseFactor = FCollapsed ? (old - 1) * decay + 1 : old * decay;
-    const bool isDone = FCollapsed ? CollapseFactor >= 4095 / 4096.0f : CollapseFactor <= 1 / 4096.0f;
+    float factor = FCollapsed ? (CollapseFactor - 1) * decay + 1 : CollapseFactor * decay;
+    const bool isDone = FCollapsed ? factor >= 4095 / 4096.0f : factor <= 1 / 4096.0f;
     if (isDone) {
-        CollapseFactor = FCollapsed;
+        factor = FCollapsed;
         AnimClockUnregister(Bind<&TVectorPanel::CollapseTick>(this));
     }
-    ApplyCollapse(old);
+    FoldTo(factor);
 }
 
-void TVectorPanel::ApplyCollapse(float oldFactor) {
-    const float f = CollapseFactor;
+void TVectorPanel::FoldTo(float f) {
+    if (f == CollapseFactor) return;
+    if (CollapseFactor == 0) OpenHeight = Height();
+    const float oldFactor = std::exchange(CollapseFactor, f);
     if (const TRect children = GetChildrenBounds(true); AutoSize() && Align() != alClient && children.Left != INT_MAX)
         OpenHeight = children.Bottom;
     const TWeakRef self(this);

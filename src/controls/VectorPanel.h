@@ -153,7 +153,7 @@ private:
     void EndPan();
 
     void CollapseTick();
-    void ApplyCollapse(float oldFactor);
+    void FoldTo(float factor);  // 0 open, 1 folded
     void FocusFadeTick();
     bool HitCollapseArrow(int x, int y) const;
     bool HitSizeGrip(int x, int y) const;

@@ -96,13 +96,13 @@ void TVectorPanel::PaintCaption(TDIB& dib, TColor line) {
             r.SetDrawOption(aggJoinBevel);
             r.DrawPath(aggStrokePath);
             r.SetDrawOption(aggJoinRound);
+            const bool isTranslucent = CaptionColor < 0xFF000000;
+            r.SetFillColor(CaptionColor);
+            if (isTranslucent) r.SetCompositing(aggCaption);
+            r.DrawPath(aggFillPath);
+            if (isTranslucent) r.SetCompositing(aggNormal);
         }
         dib.SetClipRect(clip);
-        const bool isTranslucent = CaptionColor < 0xFF000000;
-        r.SetFillColor(CaptionColor);
-        if (isTranslucent) r.SetCompositing(aggCaption);
-        r.DrawPath(aggFillPath);
-        if (isTranslucent) r.SetCompositing(aggNormal);
     }
     const String text = Caption() + String(size_t(Round(3 * CollapseFactor)), L'.');
     TRectD place = {band.Left + float(FTextLeft), band.Top, double(Width()), band.Bottom};

@@ -343,6 +343,8 @@ bool TVectorPanel::CanAutoSize(int&, int& height) {
 
 // ---- Scale
 void TVectorPanel::ChangeScale(int m, int d) {
+    const float folded = CollapseFactor;
+    FoldTo(0);  // what gets scaled are the measures of the open panel
     if (m != d) {
         if (ScrollOptions.Has(sbScrollChildren))
             for (auto* const bar : Scrollers)
@@ -359,13 +361,10 @@ void TVectorPanel::ChangeScale(int m, int d) {
         }
         FTextLeft = FTextLeft * m / d;
         CaptionHeight = CaptionHeight * m / d;
-        OpenHeight = OpenHeight * m / d;
     }
     TExtraQuickCustomControl::ChangeScale(m, d);
     UpdatePaintOutset();
     FCaptionRect.Bottom = -1;
     UpdateCaptionRect();
-    if (!FCollapsed) return;
-    SetCollapsed(false);
-    SetCollapsed(true);
+    FoldTo(folded);
 }

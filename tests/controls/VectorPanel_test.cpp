@@ -1,0 +1,139 @@
+// Panels that scroll and fold, under a real mouse.
+#include "controls/VectorPanel.h"
+
+#include <gtest/gtest.h>
+
+#include "controls/QuickBtn.h"
+#include "support/RealInput.h"
+#include "ui/InterfaceSettings.h"
+#include "ui/WallpaperPanels.h"
+#include "vcl/Building.h"
+#include "vcl/Forms.h"
+
+namespace {
+
+class TPanelForm : public TForm {
+public:
+    TWPControl* Root = nullptr;
+    TVectorPanel* Panel = nullptr;
+    TQuickBtn* Child = nullptr;
+    void Build() override {
+        SetBorderStyle(TFormBorderStyle::None);
+        SetBounds(200, 200, 400, 400);
+        Root = Make<TWPControl>(this, L"Root", {0, 0, 400, 400});
+        SetBufferRoot(Root, true);
+        Panel = Make<TVectorPanel>(this, Root, L"Panel", {50, 50, 200, 200});
+        Panel->SetCaption(L"Options");
+        Panel->SetStyle(psSober);
+        Panel->ScrollOptions += {sbCollapsible, sbAutoVMax, sbPan};
+        Child = Make<TQuickBtn>(this, Panel, L"Child", {20, 60, 60, 20});
+    }
+};
+
+class Panels : public testing::Test {
+protected:
+    void SetUp() override {
+        Form.reset(Create<TPanelForm>(nullptr));
+        Form->Show();
+        MoveMouse(580, 580);
+        Panel = Form->Panel;
+    }
+    void MakeTall() {
+        Form->Child->SetHeight(500);
+        Panel->Realign();
+        Pump(50);
+    }
+    template <class Condition>
+    static bool WaitFor(Condition condition) {
+        for (int i = 0; i < 200 && !condition(); ++i) Pump(10);
+        return condition();
+    }
+    TOwned<TPanelForm> Form;
+    TVectorPanel* Panel = nullptr;
+};
+
+}  // namespace
+
+TEST_F(Panels, TheBarComesAndGoesWithTheContent) {
+    ASSERT_TRUE(Panel->Scroller(1));
+    EXPECT_FALSE(Panel->Scroller(1)->Visible());
+    MakeTall();
+    EXPECT_EQ(Panel->VMax(), 560);
+    EXPECT_TRUE(Panel->Scroller(1)->Visible());
+    EXPECT_EQ(Panel->Scroller(1)->Max(), 360);
+    EXPECT_FALSE(Panel->Scroller(0));
+
+    Panel->SetHMax(400);  // each bar takes its room from the other
+    EXPECT_EQ(Panel->Scroller(0)->Max(), 217);
+    EXPECT_EQ(Panel->Scroller(1)->Max(), 377);
+
+    Panel->SetVPos(100);
+    EXPECT_TRUE(WaitFor([&] { return Panel->VPos() == 100; }));
+    Panel->ScrollOptions -= sbAutoVMax;
+    Panel->SetVMax(-1);
+    EXPECT_FALSE(Panel->Scroller(1));
+    EXPECT_EQ(Form->Child->Top(), 60) << "the content didn't come back";
+}
+
+TEST_F(Panels, TheWheelMovesTheChildren) {
+    Panel->SetFocus();
+    TurnWheel(-1);
+    EXPECT_EQ(Form->Child->Top(), 60);
+    MakeTall();
+    TurnWheel(-2);
+    ASSERT_TRUE(WaitFor([&] { return Panel->Scroller(1)->Position() == Panel->VPos(); }));
+    EXPECT_GT(Panel->VPos(), 0);
+    EXPECT_EQ(Form->Child->Top(), 60 - Panel->VPos());
+    EXPECT_EQ(Panel->VMax(), 560);
+}
+
+TEST_F(Panels, TheMiddleButtonPans) {
+    MakeTall();
+    MoveMouse(420, 350);
+    PressMouse(TButton::Middle);
+    MoveMouse(420, 300);
+    ASSERT_TRUE(WaitFor([&] { return Panel->VPos() == 50; })) << Panel->VPos();
+    ReleaseMouse(TButton::Middle);
+    MoveMouse(420, 340);
+    Pump(100);
+    EXPECT_EQ(Panel->VPos(), 50);
+}
+
+TEST_F(Panels, ScrollingIntoViewMovesNoMoreThanItMust) {
+    Panel->ScrollOptions -= {sbAutoVMax, sbScrollChildren};
+    Panel->SetVMax(1000);
+    const TRect view = Panel->GetViewRect();
+    const auto show = [&](int top, int bottom) {
+        Panel->ScrollIntoView({0, top, 10, bottom});
+        WaitFor([&] { return Panel->Scroller(1)->Position() == Panel->VPos(); });
+        return Panel->VPos();
+    };
+    EXPECT_EQ(show(view.Top, view.Bottom), 0);
+    EXPECT_EQ(show(600, 620), 620 - view.Bottom);
+    EXPECT_EQ(show(600, 610), 620 - view.Bottom);
+    EXPECT_EQ(show(300, 310), 300 - view.Top);
+}
+
+TEST_F(Panels, FoldToTheirCaptionAndBack) {
+    for (const int level : {0, 2}) {  // at once, and gliding
+        SetFancyAnimationLevel(level);
+        ClickAt(440, 260);  // the arrow at the right end
+        EXPECT_TRUE(Panel->Collapsed());
+        EXPECT_TRUE(WaitFor([&] { return Panel->Height() == Panel->CaptionRect().Bottom - 1; })) << Panel->Height();
+        ClickAt(300, 260);  // folded, all of the caption opens it
+        EXPECT_FALSE(Panel->Collapsed());
+        EXPECT_TRUE(WaitFor([&] { return Panel->Height() == 200; })) << Panel->Height();
+        EXPECT_EQ(Form->Child->Top(), 60);
+    }
+    SetFancyAnimationLevel(2);
+}
+
+TEST_F(Panels, KeepTheirHeightsWhenTheScaleChanges) {
+    SetFancyAnimationLevel(0);
+    Panel->SetCollapsed(true);
+    Form->Root->ScaleBy(2, 1);
+    Panel->SetCollapsed(false);
+    EXPECT_EQ(Panel->Height(), 400);
+    EXPECT_EQ(Form->Child->Top(), 120);
+    SetFancyAnimationLevel(2);
+}
