@@ -251,7 +251,16 @@ int Decode(const wchar_t* fileName, Decoded& out, float maxSeconds) {
     }
     source.Seek(0);
     if (Is(head, "OggS")) return DecodeVorbis(source, out, maxSeconds);
-    if (Is(head, "fLaC")) return DecodeFlac(source, out, maxSeconds);
+    if (Is(head, "fLaC")) {
+        // A tag of MP3 files behind the stream is no damage.
+        constexpr int TagSize = 128;
+        uint8_t tag[3];
+        if (source.Seek(source.End - source.Begin - TagSize) && source.Read(tag, 3) == 3 &&
+            std::memcmp(tag, "TAG", 3) == 0)
+            source.End -= TagSize;
+        source.Seek(0);
+        return DecodeFlac(source, out, maxSeconds);
+    }
     return PellwickNotOurs;
 }
 

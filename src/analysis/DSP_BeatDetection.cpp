@@ -37,8 +37,8 @@ void TBeatDetector::Analyze(const TWAVSample& sample) {
 void TBeatDetector::ComputeOnsets(TWAVSample& work) {
     const int count = (work.Length + WindowSize + Hop - 1) / Hop;
     work.SetLength(std::max(work.Length, (count - 1) * Hop + WindowSize));
-    TFFT fft;
-    if (work.IsEmpty() || !fft.Init(7, TFFTPrecision::Single, ippAlgHintFast, IPP_FFT_NODIV_BY_ANY)) return;
+    TFFT<float> fft;
+    if (work.IsEmpty() || !fft.Init(7, ippAlgHintFast, IPP_FFT_NODIV_BY_ANY)) return;
     float window[WindowSize], frame[WindowSize];
     const float norm = float(1 / MakeWindow(window, WindowSize, TWindowKind::Hamming, 0.25));
 

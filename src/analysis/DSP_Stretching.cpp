@@ -49,12 +49,14 @@ TTimeStretcher::TFactors TTimeStretcher::FactorsAt(int outFrame, double pitch) c
     return {FactorSample->GetSample(block, 0), FactorSample->Channels > 1 ? FactorSample->GetSample(block, 1) : pitch};
 }
 
-// Splits the frames into the channel buffers, behind which there is silence.
+// Splits the frames into the channel buffers, behind which there is silence. Values that aren't finite count as silence
+// too: the stretcher would spread them over everything that follows.
 void TTimeStretcher::Feed(const void* input, int frames, int channels, bool floatInput) {
+    const auto sound = [](float value) { return std::isfinite(value) ? value : 0.0f; };
     const auto split = [&](const auto* source, float scale) {
         for (int i = 0; i < frames; ++i) {
-            Left[i] = float(source[i * channels]) * scale;
-            if (channels == 2) Right[i] = float(source[i * channels + 1]) * scale;
+            Left[i] = sound(float(source[i * channels]) * scale);
+            if (channels == 2) Right[i] = sound(float(source[i * channels + 1]) * scale);
         }
     };
     if (floatInput)

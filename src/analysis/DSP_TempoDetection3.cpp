@@ -43,8 +43,8 @@ void TTempoDetectorEx::BuildSpectrum() {
     frames.resize(frames.size() + WindowSize);
 
     ReportProgressText(nullptr, L"Building spectrum...", 0, 0);
-    TFFT fft;
-    if (!fft.Init(7, TFFTPrecision::Single, ippAlgHintFast, IPP_FFT_NODIV_BY_ANY)) return;
+    TFFT<float> fft;
+    if (!fft.Init(7, ippAlgHintFast, IPP_FFT_NODIV_BY_ANY)) return;
     float window[WindowSize], bins[WindowSize];
     MakeWindow(window, WindowSize, TWindowKind::Kaiser, 16);
     for (size_t i = 0; i < Onset.size(); ++i) {

@@ -6,6 +6,7 @@
 #include <fstream>
 #include <new>
 #include <numbers>
+#include <utility>
 
 // ---- Progress
 
@@ -19,7 +20,7 @@ void StartAllTools() {
 }
 
 void StopAllTools() {
-    FlsFree(progressSlot);
+    FlsFree(std::exchange(progressSlot, FLS_OUT_OF_INDEXES));
 }
 
 TThreadProgress& ThreadProgress() {

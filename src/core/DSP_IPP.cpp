@@ -51,6 +51,7 @@ const Entry entries[] = {
 #undef KELVARA
 
 std::mutex bindLock;
+std::atomic<bool> complete;
 std::atomic<HMODULE> libraryHandle;  // set once all names are bound, so whoever sees it can call them
 
 bool BindIppEntry(HMODULE library, const Entry& entry) {
@@ -67,13 +68,13 @@ bool BindIppEntry(HMODULE library, const Entry& entry) {
 }  // namespace
 
 bool BindIppFunctions() {
-    if (libraryHandle) return true;
+    if (libraryHandle) return complete;
     const std::lock_guard lock(bindLock);
-    if (libraryHandle) return true;
+    if (libraryHandle) return complete;
     const HMODULE library = LoadSharedLibrary(L"Kelvara.dll", true);
     if (!library) return false;
-    bool complete = true;
-    for (const Entry& entry : entries) complete &= BindIppEntry(library, entry);
+    complete = true;
+    for (const Entry& entry : entries) complete = BindIppEntry(library, entry) && complete;
     ippSetFlushToZero(1, nullptr);
     ippSetDenormAreZeros(1);
     // Loading a library may leave the processor in another state.

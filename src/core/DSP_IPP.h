@@ -13,10 +13,11 @@
 struct HINSTANCE__;  // Windows' own name behind HMODULE
 
 // Loads the library and binds all names. False when the library can't be loaded (the next call tries again) or a name
-// is missing; once loaded it is never bound again and the answer is True. Any thread may call it.
+// is missing: then signal code must not run, as it relies on every function. Once loaded it is never bound again. Any
+// thread may call it.
 bool BindIppFunctions();
 
-// Null when the library isn't loaded: then no signal function works, and there is no point in starting.
+// Null when the library isn't loaded.
 HINSTANCE__* GetIppLibraryHandle();
 
 // Only when nothing calls the library any more.

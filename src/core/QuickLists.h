@@ -3,6 +3,7 @@
 // they have grown. What is taken out is parked behind the items in use instead of being forgotten, so that the lists
 // below can use it again.
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 #include "vcl/Classes.h"
@@ -52,6 +53,12 @@ public:
         Live = count;
     }
     void ReleaseItem(int index) { this->Park(index, --Live); }
+    // The next parked item, in use again; null when there is none: then make one and Add it.
+    T* ReuseItem() { return Live < this->Count() ? (*this)[Live++] : nullptr; }
+    void Add(T* item) {
+        TQuickList<T>::Add(item);
+        std::swap(this->Items[size_t(Live++)], this->Items[size_t(this->FCount - 1)]);
+    }
 
 private:
     int Live = 0;

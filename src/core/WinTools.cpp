@@ -243,6 +243,6 @@ int64_t TIStreamToStream::Seek(int64_t offset, TSeekOrigin origin) {
     LARGE_INTEGER distance;
     distance.QuadPart = offset;
     ULARGE_INTEGER position = {};
-    Source->Seek(distance, DWORD(origin), &position);
+    if (FAILED(Source->Seek(distance, DWORD(origin), &position))) throw EStreamError(L"Stream seek error");
     return int64_t(position.QuadPart);
 }

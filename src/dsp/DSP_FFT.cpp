@@ -13,83 +13,79 @@ int CeilLog2(int64_t n) {
 
 // ---- TFFT
 
-bool TFFT::Init(int order, TFFTPrecision precision, IppHintAlgorithm hint, int flag) {
-    if (precision != TFFTPrecision::Single && precision != TFFTPrecision::Double) return false;
+// The library's functions for each type of points.
+template <class T>
+static constexpr bool IsSingle = std::is_same_v<T, float>;
+template <class T>
+static auto Pick(auto single, auto twice) {
+    if constexpr (IsSingle<T>)
+        return single;
+    else
+        return twice;
+}
+
+template <class T>
+bool TFFT<T>::Init(int order, IppHintAlgorithm hint, int flag) {
     BindIppFunctions();
     Release();
-    const bool isSingle = precision == TFFTPrecision::Single;
     int specSize = 0, initSize = 0, workSize = 0;
-    const auto getSize = isSingle ? ippsFFTGetSize_R_32f : ippsFFTGetSize_R_64f;
+    const auto getSize = Pick<T>(ippsFFTGetSize_R_32f, ippsFFTGetSize_R_64f);
     if (getSize(order, flag, hint, &specSize, &initSize, &workSize) != ippStsNoErr) return false;
 
     SpecMemory.reset(ippMalloc(specSize));
     const std::unique_ptr<void, TIppFree> initMemory(ippMalloc(std::max(initSize, 1)));
     if (!SpecMemory || !initMemory) throw EOutOfMemory();
-    const auto make = [&](auto init, auto* spec) {
-        const IppStatus status = init(&spec, order, flag, hint, static_cast<Ipp8u*>(SpecMemory.get()),
-                                      static_cast<Ipp8u*>(initMemory.get()));
-        if (status == ippStsNoErr) Spec = spec;
-    };
-    if (isSingle)
-        make(ippsFFTInit_R_32f, static_cast<IppsFFTSpec_R_32f*>(nullptr));
-    else
-        make(ippsFFTInit_R_64f, static_cast<IppsFFTSpec_R_64f*>(nullptr));
-    if (!Spec) return false;
+    TSpec* spec = nullptr;
+    const auto init = Pick<T>(ippsFFTInit_R_32f, ippsFFTInit_R_64f);
+    if (init(&spec, order, flag, hint, static_cast<Ipp8u*>(SpecMemory.get()), static_cast<Ipp8u*>(initMemory.get())) !=
+        ippStsNoErr)
+        return false;
+    Spec = spec;
     FOrder = order;
-    FPrecision = precision;
     WorkSize = workSize;
     return true;
 }
 
-void TFFT::Release() {
+template <class T>
+void TFFT<T>::Release() {
     Spec = nullptr;
     SpecMemory.reset();
     SpareMemory = {};
     WorkMemory = {};
 }
 
-void* TFFT::Spare() {
+template <class T>
+T* TFFT<T>::SpareBuffer() {
     if (SpareMemory.empty()) SpareMemory.resize(Size());
     return SpareMemory.data();
 }
 
-void* TFFT::OwnWork() {
+template <class T>
+void* TFFT<T>::OwnWork() {
     if (WorkMemory.empty()) WorkMemory.resize(WorkSize / sizeof(double) + 1);
     return WorkMemory.data();
 }
 
-// One call for both precisions and for transforms in place, which have entry points of their own.
-template <class Value, class Spec, class Apart, class InPlace>
-static void Transform(Apart apart, InPlace inPlace, const void* src, void* dst, const void* spec, void* work) {
-    const auto* typedSpec = static_cast<const Spec*>(spec);
+template <class T>
+void TFFT<T>::Forward(const T* src, T* dst, void* work) const {
+    if (!Spec) return;
     if (src == dst)
-        inPlace(static_cast<Value*>(dst), typedSpec, static_cast<Ipp8u*>(work));
+        Pick<T>(ippsFFTFwd_RToPack_32f_I, ippsFFTFwd_RToPack_64f_I)(dst, Spec, static_cast<Ipp8u*>(work));
     else
-        apart(static_cast<const Value*>(src), static_cast<Value*>(dst), typedSpec, static_cast<Ipp8u*>(work));
+        Pick<T>(ippsFFTFwd_RToPack_32f, ippsFFTFwd_RToPack_64f)(src, dst, Spec, static_cast<Ipp8u*>(work));
 }
 
-void TFFT::Forward(const void* src, void* dst, void* work) const {
+template <class T>
+void TFFT<T>::Inverse(const T* src, T* dst, void* work) const {
     if (!Spec) return;
-    if (FPrecision == TFFTPrecision::Single)
-        Transform<float, IppsFFTSpec_R_32f>(ippsFFTFwd_RToPack_32f, ippsFFTFwd_RToPack_32f_I, src, dst, Spec, work);
+    if (src == dst)
+        Pick<T>(ippsFFTInv_PackToR_32f_I, ippsFFTInv_PackToR_64f_I)(dst, Spec, static_cast<Ipp8u*>(work));
     else
-        Transform<double, IppsFFTSpec_R_64f>(ippsFFTFwd_RToPack_64f, ippsFFTFwd_RToPack_64f_I, src, dst, Spec, work);
+        Pick<T>(ippsFFTInv_PackToR_32f, ippsFFTInv_PackToR_64f)(src, dst, Spec, static_cast<Ipp8u*>(work));
 }
 
-void TFFT::Inverse(const void* src, void* dst, void* work) const {
-    if (!Spec) return;
-    if (FPrecision == TFFTPrecision::Single)
-        Transform<float, IppsFFTSpec_R_32f>(ippsFFTInv_PackToR_32f, ippsFFTInv_PackToR_32f_I, src, dst, Spec, work);
-    else
-        Transform<double, IppsFFTSpec_R_64f>(ippsFFTInv_PackToR_64f, ippsFFTInv_PackToR_64f_I, src, dst, Spec, work);
-}
-
-void TFFT::Forward(const void* src, void* dst) {
-    Forward(src ? src : Spare(), dst ? dst : Spare(), OwnWork());
-}
-void TFFT::Inverse(const void* src, void* dst) {
-    Inverse(src ? src : Spare(), dst ? dst : Spare(), OwnWork());
-}
+template class TFFT<float>;
+template class TFFT<double>;
 
 // ---- TFFTBankFFT
 
@@ -139,13 +135,13 @@ static int AllBins(const TFFTBankFFT& member) {
     return member.Size() / 2 + 1;
 }
 
-bool TFFTBank::Init(int maxOrder, int minOrder, TFFTPrecision precision, IppHintAlgorithm hint, int flag) {
+bool TFFTBank::Init(int maxOrder, int minOrder, IppHintAlgorithm hint, int flag) {
     Clear();
     MaxOrder = std::max(maxOrder, 0);
     Current = -1;
     if (maxOrder <= 0) return true;
     for (int order = maxOrder; order == maxOrder || order >= minOrder; order--)
-        Members.emplace_back().Init(order, precision, hint, flag);
+        Members.emplace_back().Init(order, hint, flag);
     ResetBinLimits();
     Current = Count() - 1;
     return true;
@@ -187,9 +183,8 @@ size_t TFFTBank::GetWorkSize() const {
 }
 
 bool TFFTBank::IsUsable() const {
-    return std::all_of(Members.begin(), Members.begin() + Current + 1, [](const TFFTBankFFT& member) {
-        return member.IsReady() && member.Precision() == TFFTPrecision::Single && member.WindowLength() > 0;
-    });
+    return std::all_of(Members.begin(), Members.begin() + Current + 1,
+                       [](const TFFTBankFFT& member) { return member.IsReady() && member.WindowLength() > 0; });
 }
 
 bool TFFTBank::Analyze(const float* src, float* out, void* work) const {

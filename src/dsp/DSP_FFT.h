@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <type_traits>
 #include <vector>
 
 #include "core/DSP_IPP.h"
@@ -13,49 +14,51 @@
 // The smallest order >= 1 with 2^order >= n.
 int CeilLog2(int64_t n);
 
-enum class TFFTPrecision { Single = 1, Double = 2 };  // arrays of float or of double
-
-// One FFT of 2^order real points. The overloads with a work buffer (of GetWorkSize bytes) only read the object, so any
-// number of threads may call them at once. The others use the object's own buffers and belong to one thread.
+// One FFT of 2^order real points, which are float or double. The overloads with a work buffer (of GetWorkSize bytes)
+// only read the object, so any number of threads may call them at once. The others use the object's own buffers and
+// belong to one thread. In place or not.
+template <class T>
 class TFFT {
 public:
     // Flag says where to divide (IPP_FFT_...). False leaves an object that transforms nothing.
-    bool Init(int order, TFFTPrecision precision, IppHintAlgorithm hint, int flag);
+    bool Init(int order, IppHintAlgorithm hint, int flag);
     bool IsReady() const { return Spec != nullptr; }
     void Release();
 
-    void Forward(const void* src, void* dst, void* work) const;
-    void Inverse(const void* src, void* dst, void* work) const;
+    void Forward(const T* src, T* dst, void* work) const;
+    void Inverse(const T* src, T* dst, void* work) const;
     // Null stands for the spare buffer; both null transform it in place.
-    void Forward(const void* src = nullptr, void* dst = nullptr);
-    void Inverse(const void* src = nullptr, void* dst = nullptr);
-    template <class T>
-    T* SpareBuffer() {  // N points, made at the first call
-        return static_cast<T*>(Spare());
+    void Forward(const T* src = nullptr, T* dst = nullptr) {
+        Forward(src ? src : SpareBuffer(), dst ? dst : SpareBuffer(), OwnWork());
     }
+    void Inverse(const T* src = nullptr, T* dst = nullptr) {
+        Inverse(src ? src : SpareBuffer(), dst ? dst : SpareBuffer(), OwnWork());
+    }
+    T* SpareBuffer();  // N points, made at the first call
 
     int Order() const { return FOrder; }
     int Size() const { return 1 << FOrder; }
-    TFFTPrecision Precision() const { return FPrecision; }
     int GetWorkSize() const { return WorkSize; }
 
 private:
     struct TIppFree {
         void operator()(void* memory) const { ippFree(memory); }
     };
-    void* Spare();
+    using TSpec = std::conditional_t<std::is_same_v<T, float>, IppsFFTSpec_R_32f, IppsFFTSpec_R_64f>;
     void* OwnWork();
 
     int FOrder = 0;
-    TFFTPrecision FPrecision = TFFTPrecision::Single;
     int WorkSize = 0;
-    void* Spec = nullptr;  // lies in SpecMemory
+    TSpec* Spec = nullptr;  // lies in SpecMemory
     std::unique_ptr<void, TIppFree> SpecMemory;
-    std::vector<double> SpareMemory, WorkMemory;
+    std::vector<T> SpareMemory;
+    std::vector<double> WorkMemory;
 };
+extern template class TFFT<float>;
+extern template class TFFT<double>;
 
-// An FFT in single precision with a window: turns a frame into the power of each bin, 0..N/2.
-class TFFTBankFFT : public TFFT {
+// An FFT with a window: turns a frame into the power of each bin, 0..N/2.
+class TFFTBankFFT : public TFFT<float> {
 public:
     void SetWindow(int length, TWindowKind kind, double param);
     void FreeWindow() { Window.clear(); }
@@ -81,7 +84,7 @@ class TFFTBank {
 public:
     // Members of MaxOrder down to MinOrder; none when MaxOrder is 0 or less. Always True: a bank with a member that
     // can't be made reports silence.
-    bool Init(int maxOrder, int minOrder, TFFTPrecision precision, IppHintAlgorithm hint, int flag);
+    bool Init(int maxOrder, int minOrder, IppHintAlgorithm hint, int flag);
     void Clear() { Members.clear(); }
 
     // Windows of Length, Length / 2, ... Nothing happens when the first one has that length already.

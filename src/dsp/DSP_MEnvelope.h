@@ -109,10 +109,11 @@ public:
     // -- Streams: a record without a length of its own.
     // False when the record is of another kind or from a newer version: then nothing changes. Damaged data raises, and
     // the old curve stays.
-    virtual bool StreamData(TStream& stream, bool saving);
+    bool StreamData(TStream& stream, bool saving);
     bool StreamIStream(IStream* source, bool saving);
     bool StreamFile(const String& fileName, bool saving);  // never raises; False when it didn't work
-    void Assign(TCustomMEnvelope& source);
+    // Takes over an exact copy. Only between different fixed lengths the points are stretched.
+    void Assign(const TCustomMEnvelope& source);
 
     // -- The scan walk
     virtual void StartScan(TMEnvPlayState& state) const;
@@ -141,9 +142,11 @@ public:
     bool IsPointLocked(int index) const;                           // has a marker or a step mark
     void AddPoint(double delta, float value, float tension);       // without Prepare
     void AddPointAtTime(double time, float value, float tension);  // without Prepare
-    int InsertPoint(double time, float value, float tension);      // the others keep their times
-    int FindPointAtTime(double time) const;                        // -1 when none
-    int SplitAt(double time);                                      // the point there, a new one if need be
+    // The others keep their times. Without Prepare many points are inserted quickly: call it at the end.
+    int InsertPoint(double time, float value, float tension, bool prepare = true);
+    int FindPointAtTime(double time) const;          // -1 when none
+    int SplitAt(double time);                        // the point there, a new one if need be
+    void SplitAtAll(std::span<const double> times);  // in ascending order
     void SetPoint(int index, double delta, float value,
                   bool keepFollowing);  // KeepFollowing moves the later ones along
     void DeletePoint(int index);
@@ -189,13 +192,18 @@ public:
     int Enabled = -1;  // 0: playing gives 0
     int AttackEnd = -1, LoopStart = -1, LoopEnd = -1;
 
-    int KindId = 0;  // a TMEnvKind
-    double FixedLength = NoFixedLength;
+    int KindId = 0;                      // a TMEnvKind
+    double FixedLength = NoFixedLength;  // setting it leaves the points at their times, also those beyond it
     double MinValue = 0, MaxValue = 1;
     double UnitsPerSecond = 2;
 
 protected:
     virtual std::unique_ptr<TCustomMEnvelope> NewInstance() const = 0;
+
+    // For classes that keep their points in other units than their files. What is written is a copy; it spans the fixed
+    // length, as the record has none. PointsRead runs when a record is complete and all of it has been taken over.
+    virtual void PointsToWrite(TMEnvPoints& points) const;
+    virtual void PointsRead() { FitToLength(); }
 
     // What a class adds to the stream record. TakeExtra gets the bytes when the record is complete.
     virtual int ExtraSize(int version) const;
@@ -204,8 +212,9 @@ protected:
 
 private:
     struct TRecord;
-    void WriteRecord(TStream& stream) const;
+    void WriteRecord(TStream& stream, const TMEnvPoints& points) const;
     bool ReadRecord(TStream& stream);
+    void TakeRecord(TRecord record, std::span<const uint8_t> extra);
     void MarkRedundantPoints();
     void DropMarkedPoints();
     void DecimatePass(double tolerance, double spanWeight, double fromTime, double toTime);

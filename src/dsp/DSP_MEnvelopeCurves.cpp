@@ -11,7 +11,7 @@ bool TMEnvPoint::HasStraightShape() const {
         case esHalfSine:
         case esSingleCurve3:
         case esDoubleCurve3:
-            return Tension == 0;
+            return std::abs(Tension) < SmallestTension;
         default:
             return false;
     }

@@ -10,6 +10,13 @@
 constexpr double SmallDelta = 1.0 / 16777216;  // times and rises below this count as none
 // Shorter segments take no time at all: the limit keeps rates, and what is multiplied with them, finite.
 constexpr double ShortestSegment = 1e-30;
+constexpr float SmallestTension =
+    1e-9f;  // below it the curves are straight lines, and their formulas nothing but noise
+
+// Sums of many times differ in their last digits.
+inline bool IsSameLength(double a, double b) {
+    return std::abs(a - b) <= 1e-9 * std::abs(b);
+}
 
 // Sets the point's sign and coefficients for every shape but esSmooth, which depends on its neighbours.
 void PrepareCurve(TMEnvPoint& point);

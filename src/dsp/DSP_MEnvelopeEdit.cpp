@@ -22,7 +22,7 @@ void TCustomMEnvelope::AddPointAtTime(double time, float value, float tension) {
     AddPoint(std::max(time - TotalLength(), 0.0), value, tension);
 }
 
-int TCustomMEnvelope::InsertPoint(double time, float value, float tension) {
+int TCustomMEnvelope::InsertPoint(double time, float value, float tension, bool prepare) {
     time = std::clamp(time, 0.0, FixedLength);
     int index = 0;
     double previousTime = 0;
@@ -33,13 +33,13 @@ int TCustomMEnvelope::InsertPoint(double time, float value, float tension) {
     }
 
     TMEnvPoint point;
-    point.Delta = std::max(float(time - previousTime), 0.0f);
+    point.Delta = std::max(time - previousTime, 0.0);
     point.Value = value;
     point.Tension = tension;
     if (index < Count()) Points[index].Delta = std::max(Points[index].Delta - point.Delta, 0.0);
     Points.insert(Points.begin() + index, point);
     ShiftMarkers(index, 1);
-    Prepare();
+    if (prepare) Prepare();
     return index;
 }
 
@@ -53,8 +53,49 @@ int TCustomMEnvelope::FindPointAtTime(double time) const {
 }
 
 int TCustomMEnvelope::SplitAt(double time) {
+    time = std::clamp(time, 0.0, FixedLength);
     const int index = FindPointAtTime(time);
     return index >= 0 ? index : InsertPoint(time, float(ValueAt(time) + Offset), 0);
+}
+
+void TCustomMEnvelope::SplitAtAll(std::span<const double> times) {
+    TMEnvPoints split;
+    split.reserve(Points.size() + times.size());
+    const int oldMarkers[] = {AttackEnd, LoopStart, LoopEnd};
+    int markers[] = {-1, -1, -1};
+    TMEnvPlayState scan;
+    StartScan(scan);
+    double written = 0, scanned = 0, pointTime = 0;
+    size_t next = 0;
+    const auto add = [&](TMEnvPoint point, double time) {
+        point.Delta = time - written;
+        written = time;
+        split.push_back(point);
+    };
+    const auto splitUpTo = [&](double end) {
+        for (; next < times.size() && times[next] < end; ++next) {
+            const double time = std::clamp(times[next], 0.0, FixedLength);
+            if (!split.empty() && time - written < SmallDelta) continue;
+            AdvanceScan(scan, time - scanned);
+            scanned = time;
+            TMEnvPoint point;
+            point.Value = float(scan.Value + Offset);
+            add(point, time);
+        }
+    };
+    for (int i = 0; i < Count(); ++i) {
+        pointTime += Points[i].Delta;
+        splitUpTo(pointTime - SmallDelta);
+        for (int marker = 0; marker < 3; ++marker)
+            if (oldMarkers[marker] == i) markers[marker] = int(split.size());
+        add(Points[i], pointTime);
+    }
+    splitUpTo(std::numeric_limits<double>::infinity());
+    Points = std::move(split);
+    AttackEnd = markers[0];
+    LoopStart = markers[1];
+    LoopEnd = markers[2];
+    Prepare();
 }
 
 void TCustomMEnvelope::SetPoint(int index, double delta, float value, bool keepFollowing) {
@@ -206,7 +247,7 @@ void TCustomMEnvelope::FitToLength() {
         const double length = TotalLength();
         if (length <= ShortestSegment)
             AddPoint(FixedLength, Points.back().Value, 0);
-        else
+        else if (!IsSameLength(length, FixedLength))
             ScaleTimes(FixedLength / length);
     }
     Prepare();

@@ -107,7 +107,7 @@ void TMLFO::StartPlay(TMEnvPlayState& state) const {
 }
 
 void TMLFO::Advance(TMEnvPlayState& state, double step) const {
-    const auto isDelayed = [&] { return state.Index == 0 && state.State != 9 && state.Frac < 1; };
+    const auto isDelayed = [&] { return state.Index == 0 && state.State != 9 && state.Frac < 1 && state.Rate > 0; };
     const double running = isDelayed() ? std::max(0.0, step + (state.Frac - 1) / state.Rate) : step;
     TCustomMEnvelope::Advance(state, step);
     if (isDelayed()) return;

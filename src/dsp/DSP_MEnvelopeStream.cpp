@@ -5,7 +5,7 @@
 #include <cstring>
 
 #include "core/WinTools.h"
-#include "dsp/DSP_MEnvelope.h"
+#include "dsp/DSP_MEnvelopeCurves.h"
 
 // 0 and 1 hold single times and values (but double times in volume maps); 0 has no shapes.
 constexpr int CurrentVersion = 3;
@@ -34,11 +34,13 @@ struct TReader {
 // Reads as a default what no curve can hold, so that nothing odd gets into the audio.
 class TPointFormat {
 public:
-    TPointFormat(int version, int kind, double defaultValue)
-        : DoubleTime(version >= 2 || kind == ekVolumeMap),
+    TPointFormat(int version, const TCustomMEnvelope& envelope)
+        : DoubleTime(version >= 2 || envelope.KindId == ekVolumeMap),
           DoubleValue(version >= 2),
           HasShape(version >= 1),
-          DefaultValue(float(defaultValue)) {}
+          DefaultValue(float(envelope.DefaultValue())),
+          MinValue(float(envelope.MinValue)),
+          MaxValue(float(envelope.MaxValue)) {}
 
     size_t Size() const { return (DoubleTime ? 8 : 4) + (DoubleValue ? 8 : 4) + 4 + (HasShape ? 4 : 0); }
 
@@ -47,7 +49,7 @@ public:
         const double delta = DoubleTime ? reader.Take<double>() : reader.Take<float>();
         point.Delta = std::isfinite(delta) ? std::clamp(delta, 0.0, TCustomMEnvelope::NoFixedLength) : 0;
         point.Value = DoubleValue ? float(reader.Take<double>()) : reader.Take<float>();
-        if (!std::isfinite(point.Value)) point.Value = DefaultValue;
+        point.Value = std::isfinite(point.Value) ? std::clamp(point.Value, MinValue, MaxValue) : DefaultValue;
         const float tension = reader.Take<float>();
         point.Tension = std::isfinite(tension) ? std::clamp(tension, -1.0f, 1.0f) : 0;
         if (HasShape) {
@@ -65,7 +67,7 @@ public:
 
 private:
     bool DoubleTime, DoubleValue, HasShape;
-    float DefaultValue;
+    float DefaultValue, MinValue, MaxValue;
 };
 
 // Memory grows only with bytes that are really there, whatever the count says.
@@ -92,13 +94,31 @@ int TCustomMEnvelope::ExtraSize(int) const {
 void TCustomMEnvelope::WriteExtra(TStream&) const {}
 void TCustomMEnvelope::TakeExtra(std::span<const uint8_t>) {}
 
-void TCustomMEnvelope::WriteRecord(TStream& stream) const {
+// What is seen of the curve: nothing beyond the fixed length, and the last value up to there.
+void TCustomMEnvelope::PointsToWrite(TMEnvPoints& points) const {
+    const double length = TotalLength();
+    if (FixedLength == NoFixedLength || points.empty() || IsSameLength(length, FixedLength)) return;
+    TMEnvPoint end;
+    end.Value = float(ValueAt(FixedLength) + Offset);
+    end.Delta = FixedLength - length;
+    while (end.Delta < 0 && points.size() > 1) {
+        // The segment that is cut keeps its shape.
+        end.Shape = points.back().Shape;
+        end.Tension = points.back().Tension;
+        end.Delta += points.back().Delta;
+        points.pop_back();
+    }
+    end.Delta = std::max(end.Delta, 0.0);
+    points.push_back(end);
+}
+
+void TCustomMEnvelope::WriteRecord(TStream& stream, const TMEnvPoints& points) const {
     // Collected first: the stream may be the host's, where every call counts.
     TMemoryStream record;
     record.WriteValue(KindId);
     record.WriteValue(CurrentVersion);
-    record.WriteValue(Count());
-    for (const TMEnvPoint& point : Points) {
+    record.WriteValue(int(points.size()));
+    for (const TMEnvPoint& point : points) {
         record.WriteValue(point.Delta);
         record.WriteValue(double(point.Value));
         record.WriteValue(point.Tension);
@@ -108,7 +128,8 @@ void TCustomMEnvelope::WriteRecord(TStream& stream) const {
         record.WriteValue(point.Sign);
     }
     record.WriteValue(int32_t(SettingsFlags));
-    for (int value : {Enabled, AttackEnd, LoopStart, LoopEnd}) record.WriteValue(value);
+    record.WriteValue(Enabled);
+    for (int marker : {AttackEnd, LoopStart, LoopEnd}) record.WriteValue(marker < int(points.size()) ? marker : -1);
     WriteExtra(record);
     stream.WriteBuffer(record.Memory(), size_t(record.GetSize()));
 }
@@ -121,7 +142,7 @@ bool TCustomMEnvelope::ReadRecord(TStream& stream) {
     if (count < 0) throw EStreamError(L"The envelope is damaged");
 
     TRecord record;
-    record.Points = ReadPoints(stream, TPointFormat(version, KindId, DefaultValue()), count);
+    record.Points = ReadPoints(stream, TPointFormat(version, *this), count);
     uint8_t settings[20];
     stream.ReadBuffer(settings, sizeof settings);
     TReader reader{settings};
@@ -134,7 +155,12 @@ bool TCustomMEnvelope::ReadRecord(TStream& stream) {
     std::vector<uint8_t> extra(ExtraSize(version));
     if (!extra.empty()) stream.ReadBuffer(extra.data(), extra.size());
 
-    // The record is whole: take it over.
+    TakeRecord(std::move(record), extra);
+    PointsRead();
+    return true;
+}
+
+void TCustomMEnvelope::TakeRecord(TRecord record, std::span<const uint8_t> extra) {
     Points = std::move(record.Points);
     SettingsFlags = record.SettingsFlags;
     Enabled = record.Enabled;
@@ -147,13 +173,13 @@ bool TCustomMEnvelope::ReadRecord(TStream& stream) {
     if (!(Flags & efAttackEnd)) AttackEnd = -1;
     if (Points.empty()) AddPoint(0, float(DefaultValue()), 0);
     TakeExtra(extra);
-    FitToLength();
-    return true;
 }
 
 bool TCustomMEnvelope::StreamData(TStream& stream, bool saving) {
     if (!saving) return ReadRecord(stream);
-    WriteRecord(stream);
+    TMEnvPoints points = Points;
+    PointsToWrite(points);
+    WriteRecord(stream, points);
     return true;
 }
 
@@ -175,9 +201,14 @@ bool TCustomMEnvelope::StreamFile(const String& fileName, bool saving) try {
     return false;
 }
 
-void TCustomMEnvelope::Assign(TCustomMEnvelope& source) {
-    TMemoryStream stream;
-    source.StreamData(stream, true);
-    stream.SetPosition(0);
-    StreamData(stream, false);
+void TCustomMEnvelope::Assign(const TCustomMEnvelope& source) {
+    if (this == &source || source.KindId != KindId) return;
+    TMemoryStream extra;
+    source.WriteExtra(extra);
+    TakeRecord(
+        {source.Points, source.SettingsFlags, source.Enabled, source.AttackEnd, source.LoopStart, source.LoopEnd},
+        extra.Contents());
+    if (FixedLength != source.FixedLength && FixedLength != NoFixedLength && source.FixedLength != NoFixedLength)
+        ScaleTimes(FixedLength / source.FixedLength);
+    Prepare();
 }

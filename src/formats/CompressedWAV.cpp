@@ -14,26 +14,28 @@
 
 // ---- The dialog
 
-// What the user chose last, for all samples. At first Ogg Vorbis, where that codec is installed.
-static TWaveFormat& RememberedFormat() {
-    static TWaveFormat format = [] {
-        TWaveFormat vorbis = TWaveFormat::Uncompressed(0x674F, 2, 44100, 16);
-        vorbis->AvgBytesPerSec = 16000;
-        vorbis->BlockAlign = 1;
-        vorbis->ExtraSize = 8;
-        std::vector<uint8_t> bytes(vorbis.Data(), vorbis.Data() + vorbis.Size());
-        for (const uint32_t extra : {0x20090708u, 0x20011231u})
-            for (int shift = 0; shift < 32; shift += 8) bytes.push_back(uint8_t(extra >> shift));
-        return TWaveFormat(bytes.data(), bytes.size());
-    }();
-    return format;
+// What the user chose last, for all samples. UI thread only.
+static std::unique_ptr<TWaveFormat> rememberedFormat;
+
+// At first Ogg Vorbis, where that codec is installed.
+static TWaveFormat RememberedFormat() {
+    if (rememberedFormat) return *rememberedFormat;
+    TWaveFormat vorbis = TWaveFormat::Uncompressed(0x674F, 2, 44100, 16);
+    vorbis->AvgBytesPerSec = 16000;
+    vorbis->BlockAlign = 1;
+    vorbis->ExtraSize = 8;
+    std::vector<uint8_t> bytes(vorbis.Data(), vorbis.Data() + vorbis.Size());
+    for (const uint32_t extra : {0x20090708u, 0x20011231u})
+        for (int shift = 0; shift < 32; shift += 8) bytes.push_back(uint8_t(extra >> shift));
+    return TWaveFormat(bytes.data(), bytes.size());
 }
 
 bool TCompressedWAVSample::ChooseFormat(bool suggestPCM) {
     DWORD maxSize = 0;
     acmMetrics(nullptr, ACM_METRIC_MAX_SIZE_FORMAT, &maxSize);
-    std::vector<uint8_t> record(std::max<size_t>(maxSize, RememberedFormat().Size()));
-    std::copy_n(RememberedFormat().Data(), RememberedFormat().Size(), record.data());
+    const TWaveFormat remembered = RememberedFormat();
+    std::vector<uint8_t> record(std::max<size_t>(maxSize, remembered.Size()));
+    std::copy_n(remembered.Data(), remembered.Size(), record.data());
     TWaveFormat pcm = TWaveFormat::Uncompressed(WaveTagPCM, Channels, SampleRate, 16);
 
     ACMFORMATCHOOSEW dialog{};
@@ -51,7 +53,7 @@ bool TCompressedWAVSample::ChooseFormat(bool suggestPCM) {
     }
     if (acmFormatChooseW(&dialog) != 0) return false;
     SetChosenFormat(TWaveFormat(record.data(), record.size()));
-    RememberedFormat() = Chosen;
+    rememberedFormat = std::make_unique<TWaveFormat>(Chosen);
     return true;
 }
 

@@ -12,14 +12,14 @@ const TREXFunctions& REX() {
     return functions;
 }
 
-static int LoadModule() {
+static int LoadModule(HMODULE& module) {
     const String path = ResolveSharedDllPath(L"REX Shared Library_x64.dll", true);
     DWORD oldMode = 0;
     SetThreadErrorMode(SEM_FAILCRITICALERRORS, &oldMode);
-    library.Take(LoadLibraryW(path.c_str()));
+    module = LoadLibraryW(path.c_str());
     const DWORD error = GetLastError();
     SetThreadErrorMode(oldMode, nullptr);
-    if (library) return REXOk;
+    if (module) return REXOk;
     switch (error) {
         case ERROR_TOO_MANY_OPEN_FILES:
         case ERROR_NOT_ENOUGH_MEMORY:
@@ -32,10 +32,10 @@ static int LoadModule() {
     }
 }
 
-static int CheckVersion() {
+static int CheckVersion(HMODULE module) {
     constexpr int Oldest = 1001001;  // 1.1.1
     wchar_t path[MAX_PATH * 2];
-    const DWORD length = GetModuleFileNameW(library.Handle, path, MAX_PATH * 2);
+    const DWORD length = GetModuleFileNameW(module, path, MAX_PATH * 2);
     if (length == 0 || length == MAX_PATH * 2) return rlNotLoaded;
     std::vector<uint8_t> data(GetFileVersionInfoSizeW(path, nullptr));
     void* info = nullptr;
@@ -50,35 +50,37 @@ static int CheckVersion() {
     return recent ? int(REXOk) : int(rlTooOld);
 }
 
-static int BindFunctions() {
-    bool found = library.Bind(functions.Create, "REXCreate") && library.Bind(functions.Delete, "REXDelete") &&
-                 library.Bind(functions.GetInfo, "REXGetInfo") &&
-                 library.Bind(functions.GetCreatorInfo, "REXGetCreatorInfo") &&
-                 library.Bind(functions.GetSliceInfo, "REXGetSliceInfo") &&
-                 library.Bind(functions.RenderSlice, "REXRenderSlice") && library.Bind(closeLibrary, "Close");
+static int BindFunctions(HMODULE module) {
+    bool found =
+        BindFunction(module, functions.Create, "REXCreate") && BindFunction(module, functions.Delete, "REXDelete") &&
+        BindFunction(module, functions.GetInfo, "REXGetInfo") &&
+        BindFunction(module, functions.GetCreatorInfo, "REXGetCreatorInfo") &&
+        BindFunction(module, functions.GetSliceInfo, "REXGetSliceInfo") &&
+        BindFunction(module, functions.RenderSlice, "REXRenderSlice") && BindFunction(module, closeLibrary, "Close");
     // Not called, but a library without them isn't the right one.
     for (const char* name : {"Open", "REXGetInfoFromBuffer", "REXSetOutputSampleRate", "REXStartPreview",
                              "REXStopPreview", "REXRenderPreviewBatch", "REXSetPreviewTempo"})
-        found = found && GetProcAddress(library.Handle, name);
+        found = found && GetProcAddress(module, name);
     return found ? int(REXOk) : int(rlNotLoaded);
 }
 
-static void Unload() {
-    library.Free();
-    functions = {};
-    closeLibrary = nullptr;
-}
-
 int REXLoadLibrary() {
-    if (library) return REXOk;
-    int result = LoadModule();
-    if (result == REXOk) result = CheckVersion();
-    if (result == REXOk) result = BindFunctions();
-    if (result != REXOk) Unload();
+    int result = REXOk;
+    library.LoadFrom(
+        [&] {
+            HMODULE module = nullptr;
+            result = LoadModule(module);
+            return module;
+        },
+        [&](HMODULE module) {
+            result = CheckVersion(module);
+            if (result == REXOk) result = BindFunctions(module);
+            return result == REXOk;
+        });
     return result;
 }
 
 void REXUnloadLibrary() {
     if (library) closeLibrary();
-    Unload();
+    library.Free();
 }

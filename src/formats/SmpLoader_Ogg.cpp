@@ -17,16 +17,13 @@ static struct {
 } pellwick;
 
 bool BindPellwickLibrary() {
-    if (library) return true;
-    library.Take(LoadSharedLibrary(L"Pellwick.dll", true));
-    if (!library) return false;
-    if (library.Bind(pellwick.LoadFile, "PellwickLoadFileW") && library.Bind(pellwick.FreeInfo, "PellwickFreeInfo") &&
-        library.Bind(pellwick.SaveInit, "PellwickSaveInitW") &&
-        library.Bind(pellwick.SaveEncode, "PellwickSaveEncode") &&
-        library.Bind(pellwick.SaveFinish, "PellwickSaveFinish"))
-        return true;
-    UnloadPellwickLibrary();
-    return false;
+    return library.Load(L"Pellwick.dll", [](HMODULE dll) {
+        return BindFunction(dll, pellwick.LoadFile, "PellwickLoadFileW") &&
+               BindFunction(dll, pellwick.FreeInfo, "PellwickFreeInfo") &&
+               BindFunction(dll, pellwick.SaveInit, "PellwickSaveInitW") &&
+               BindFunction(dll, pellwick.SaveEncode, "PellwickSaveEncode") &&
+               BindFunction(dll, pellwick.SaveFinish, "PellwickSaveFinish");
+    });
 }
 
 void UnloadPellwickLibrary() {

@@ -19,14 +19,12 @@ static struct {
 } lame;
 
 bool BindLAMELibrary() {
-    if (library) return true;
-    library.Take(LoadSharedLibrary(L"LAMEEnc.dll", true));
-    if (!library) return false;
-    if (library.Bind(lame.InitStream, "beInitStream") && library.Bind(lame.EncodeChunk, "beEncodeChunk") &&
-        library.Bind(lame.DeinitStream, "beDeinitStream") && library.Bind(lame.CloseStream, "beCloseStream"))
-        return true;
-    UnloadLAMELibrary();
-    return false;
+    return library.Load(L"LAMEEnc.dll", [](HMODULE dll) {
+        return BindFunction(dll, lame.InitStream, "beInitStream") &&
+               BindFunction(dll, lame.EncodeChunk, "beEncodeChunk") &&
+               BindFunction(dll, lame.DeinitStream, "beDeinitStream") &&
+               BindFunction(dll, lame.CloseStream, "beCloseStream");
+    });
 }
 
 void UnloadLAMELibrary() {

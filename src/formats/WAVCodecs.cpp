@@ -144,6 +144,37 @@ static int ConvertPlain(std::span<const uint8_t> source, TFrameBuffer& dest, con
 
 // ---- The platform's codecs
 
+// How many frames a block of the format holds; 0 where only its codec knows. -1: a header that makes no sense. Codecs
+// divide by its numbers and read as far as it says, so none may ever see such a one.
+static int FramesPerBlock(const TWaveFormat& format) {
+    constexpr int MostBlockBytes = 32768;
+    const int channels = format->Channels, align = format->BlockAlign;
+    if (channels < 1 || channels > 8 || align < 1 || align > MostBlockBytes || format->SamplesPerSec == 0) return -1;
+    // Blocks of 4-bit steps behind a header for each channel. The extra bytes say how many are used.
+    const auto steps = [&](int headerBytes, int headerFrames) {
+        if (format->BitsPerSample != 4 || format->ExtraSize < 2 || align <= headerBytes * channels) return -1;
+        const int frames = Load<uint16_t>(format.Data() + sizeof(TWaveFormatRecord));
+        const int room = (align - headerBytes * channels) * 2 / channels + headerFrames;
+        return frames > headerFrames && frames <= room ? frames : -1;
+    };
+    switch (format.EffectiveTag()) {
+        case WaveTagPCM:
+        case WaveTagFloat:
+            return PlainKind(format) == TPlain::None ? -1 : 1;
+        case WAVE_FORMAT_ADPCM:
+            return format->ExtraSize >= 32 ? steps(7, 2) : -1;
+        case WAVE_FORMAT_DVI_ADPCM:
+            return steps(4, 1);
+        case WAVE_FORMAT_ALAW:
+        case WAVE_FORMAT_MULAW:
+            return align == channels ? 1 : -1;
+        case WAVE_FORMAT_GSM610:
+            return channels == 1 && align % 65 == 0 ? align / 65 * 320 : -1;
+        default:
+            return format->AvgBytesPerSec > 0 ? 0 : -1;
+    }
+}
+
 static WAVEFORMATEX* Record(const TWaveFormat& format) {
     static_assert(sizeof(WAVEFORMATEX) == sizeof(TWaveFormatRecord));
     return reinterpret_cast<WAVEFORMATEX*>(const_cast<uint8_t*>(format.Data()));
@@ -199,13 +230,18 @@ static int ConvertWithCodec(std::span<const uint8_t> source, TFrameBuffer& dest,
         }
 
     // A codec takes whole blocks of its own size, so what it left over comes again. At the end it is asked until
-    // nothing more comes.
+    // nothing more comes. Silence fills the last block of an encoder up.
+    const size_t unit = size_t(std::max(FramesPerBlock(to), 1)) * from->BlockAlign;
+    const size_t total = PlainKind(from) == TPlain::None ? source.size() : (source.size() + unit - 1) / unit * unit;
     size_t done = 0, produced = 0;
     for (DWORD flags = ACM_STREAMCONVERTF_START;; flags = 0) {
-        const size_t left = source.size() - done;
+        const size_t left = total - done;
         const bool last = left <= BlockSize;
         header.cbSrcLength = DWORD(std::min<size_t>(left, BlockSize));
-        std::copy_n(source.data() + done, header.cbSrcLength, in.data());
+        const std::span<const uint8_t> rest = source.subspan(std::min(done, source.size()));
+        const size_t there = std::min<size_t>(header.cbSrcLength, rest.size());
+        std::copy_n(rest.data(), there, in.data());
+        std::fill_n(in.begin() + ptrdiff_t(there), header.cbSrcLength - there, uint8_t(0));
         header.cbSrcLengthUsed = header.cbDstLengthUsed = 0;
         flags |= last ? ACM_STREAMCONVERTF_END : ACM_STREAMCONVERTF_BLOCKALIGN;
         if (acmStreamConvert(stream.Handle, &header, flags) != 0)
@@ -237,6 +273,7 @@ int ConvertWAVData(std::span<const uint8_t> source, TFrameBuffer& dest, const TW
         sourceFormat->SamplesPerSec == destFormat->SamplesPerSec)
         return finish(ConvertPlain(source, dest, sourceFormat, from, destFormat->Channels, to == TPlain::Float32));
 
+    if (FramesPerBlock(sourceFormat) < 0 || FramesPerBlock(destFormat) < 0) return crNoCodec;
     try {
         const int direct = ConvertWithCodec(source, dest, sourceFormat, destFormat, sample, driver);
         if (direct == crOk) return crOk;

@@ -64,18 +64,22 @@ private:
     void ReadInstrument(TBytes chunk);
     void ReadAcid(TBytes chunk);
     void ReadCues(TBytes chunk);
-    void ReadLabel(TBytes chunk, AnsiString TWAVRegion::*text);
+    void ReadLabel(TBytes chunk, uint32_t id, AnsiString TWAVRegion::*text);
     void ReadRegionText(TBytes chunk);
     void ReadTriggers(TBytes chunk);
     void ReadSlices(TBytes chunk);
-    TWAVRegion* RegionOfCue(int cueId);
+    TWAVRegion* RegionOfCue(int cueId, size_t occurrence = 0);
+    TWAVRegion* NextRegionOfCue(int cueId, uint32_t chunkId);
 
     TWAVSample& Sample;
     TBytes Image;
     std::shared_ptr<TFileMapping> Mapping;  // of a parsed file
     TWaveFormat Format;
     bool FormatFound = false, DataFound = false;
+    uint32_t CountedFrames = 0;  // what compressed audio decodes to, less the filling of its last block
     TLoadResult DataResult = lrOk;
-    uint32_t ListType = 0;               // 0 outside lists
-    std::map<int, size_t> RegionsByCue;  // ids are unique; of equal ones the first counts
+    uint32_t ListType = 0;  // 0 outside lists
+    // Ids should be unique. Where they aren't, the first text belongs to the first region of that id, and so on.
+    std::map<int, std::vector<size_t>> RegionsByCue;
+    std::map<std::pair<int, uint32_t>, size_t> TextsOfCue;  // how many there were, by the id of the cue and the chunk
 };

@@ -31,10 +31,9 @@ void TParseWAV::Walk(size_t pos, size_t end, int depth) {
     constexpr int MaxDepth = 8;
     while (pos + 8 <= end && DataResult == lrOk) {
         const uint32_t id = At<uint32_t>(Image, pos);
-        const int32_t givenSize = int32_t(At<uint32_t>(Image, pos + 4));
+        size_t size = At<uint32_t>(Image, pos + 4);  // audio in 24 bits may take more than 2 GiB
         pos += 8;
-        if (givenSize < 0) return;
-        size_t size = std::min(size_t(givenSize), end - pos);
+        size = std::min(size, end - pos);
         if (DataPreloaded && id == ChunkId("data")) {
             if (DataAbsent) size = 0;
         } else {

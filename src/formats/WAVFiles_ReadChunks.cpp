@@ -15,8 +15,8 @@ static std::string TextOf(std::span<const uint8_t> bytes) {
 
 void TParseWAV::ReadChunk(uint32_t id, TBytes chunk) {
     if (ListType != 0) {
-        if (id == ChunkId("labl")) ReadLabel(chunk, &TWAVRegion::Name);
-        if (id == ChunkId("note")) ReadLabel(chunk, &TWAVRegion::Info);
+        if (id == ChunkId("labl")) ReadLabel(chunk, id, &TWAVRegion::Name);
+        if (id == ChunkId("note")) ReadLabel(chunk, id, &TWAVRegion::Info);
         if (id == ChunkId("ltxt")) ReadRegionText(chunk);
         if (id != ChunkId("INAM") && id != ChunkId("ICMT")) return;
         const std::string text = TextOf(chunk);
@@ -27,6 +27,7 @@ void TParseWAV::ReadChunk(uint32_t id, TBytes chunk) {
         Format = TWaveFormat(chunk.data(), chunk.size());
         FormatFound = true;
     }
+    if (id == ChunkId("fact") && chunk.size() >= 4) CountedFrames = At<uint32_t>(chunk, 0);
     if (id == ChunkId("data") && FormatFound && !DataFound) ReadData(chunk);
     if (id == ChunkId("smpl")) ReadSampler(chunk);
     if (id == ChunkId("inst")) ReadInstrument(chunk);
@@ -72,7 +73,12 @@ void TParseWAV::ReadData(TBytes chunk) {
     }
     TFrameBuffer frames;
     if (ConvertWAVData(chunk, frames, Format, wanted) != crOk) return;
-    const int length = int(frames.Size() >> Sample.FrameShift);
+    int length = int(frames.Size() >> Sample.FrameShift);
+    // MPEG decoders add silence in front, so there the count doesn't tell where the end is.
+    const bool isBlocks =
+        Format.EffectiveTag() != wanted->Tag && Format->Tag != WaveTagMP3 && Format->BitsPerSample <= 4;
+    if (isBlocks && CountedFrames > 0) length = int(std::min<uint32_t>(CountedFrames, uint32_t(length)));
+    if (!frames.Resize(size_t(length) << Sample.FrameShift)) return;
     Sample.AttachData(std::move(frames), length);
     DataResult = lrOk;
 }
@@ -142,26 +148,31 @@ void TParseWAV::ReadCues(TBytes chunk) {
         TWAVRegion& region = Sample.Regions[i];
         region.CueId = At<int32_t>(chunk, 4 + i * EntrySize);
         region.SampleStart = At<int32_t>(chunk, 8 + i * EntrySize);
-        RegionsByCue.emplace(region.CueId, i);
+        RegionsByCue[region.CueId].push_back(i);
     }
 }
 
-TWAVRegion* TParseWAV::RegionOfCue(int cueId) {
+TWAVRegion* TParseWAV::RegionOfCue(int cueId, size_t occurrence) {
     const auto found = RegionsByCue.find(cueId);
-    return found == RegionsByCue.end() ? nullptr : &Sample.Regions[found->second];
+    if (found == RegionsByCue.end()) return nullptr;
+    return &Sample.Regions[found->second[std::min(occurrence, found->second.size() - 1)]];
 }
 
-void TParseWAV::ReadLabel(TBytes chunk, AnsiString TWAVRegion::*text) {
+TWAVRegion* TParseWAV::NextRegionOfCue(int cueId, uint32_t chunkId) {
+    return RegionOfCue(cueId, TextsOfCue[{cueId, chunkId}]++);
+}
+
+void TParseWAV::ReadLabel(TBytes chunk, uint32_t id, AnsiString TWAVRegion::*text) {
     if (chunk.size() < 4) return;
     const int cueId = At<int32_t>(chunk, 0);
     const AnsiString label = TextOf(chunk.subspan(4));
     if (Sample.Loop.CueId == cueId) Sample.Loop.*text = label;
-    if (TWAVRegion* region = RegionOfCue(cueId)) region->*text = label;
+    if (TWAVRegion* region = NextRegionOfCue(cueId, id)) region->*text = label;
 }
 
 void TParseWAV::ReadRegionText(TBytes chunk) {
     if (chunk.size() < 12) return;
-    TWAVRegion* region = RegionOfCue(At<int32_t>(chunk, 0));
+    TWAVRegion* region = NextRegionOfCue(At<int32_t>(chunk, 0), ChunkId("ltxt"));
     if (!region) return;
     const int64_t length = At<int32_t>(chunk, 4);
     if (length > 0) region->SampleEnd = int(std::min<int64_t>(region->SampleStart + length - 1, MarkerEnd - 1));

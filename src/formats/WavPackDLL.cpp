@@ -17,13 +17,12 @@ static struct {
 } functions;
 
 bool BindWavPackLibrary() {
-    if (library) return true;
-    library.Take(LoadSharedLibrary(L"WavpackDLL_x64.dll", true));
-    if (!library) return false;
-#define BIND(name) library.Bind(functions.name, "Wavpack" #name);
-    WAVPACK_FUNCTIONS(BIND)
+    return library.Load(L"WavpackDLL_x64.dll", [](HMODULE dll) {
+#define BIND(name) BindFunction(dll, functions.name, "Wavpack" #name);
+        WAVPACK_FUNCTIONS(BIND)
 #undef BIND
-    return true;
+        return true;  // each function is checked when it is called
+    });
 }
 
 void UnloadWavPackLibrary() {

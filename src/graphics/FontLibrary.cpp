@@ -20,14 +20,16 @@ static int ObjectsInUse;
 // ---- The library
 
 void LoadFontCacheLibrary() {
-    if (Library) return;
-    Library.Take(LoadSharedLibrary(L"Glintory.dll", true));
-    if (!Library) ShowMessage(L"Glintory DLL not found!", L"Failed to load Glintory", MB_OK);
-    Library.Bind(AcquireFromLibrary, "FontCache_AcquireFont");
+    const auto bind = [](HMODULE dll) {
+        BindFunction(dll, AcquireFromLibrary, "FontCache_AcquireFont");
+        return true;  // without it there are no fonts, but folders
+    };
+    if (!Library.Load(L"Glintory.dll", bind))
+        ShowMessage(L"Glintory DLL not found!", L"Failed to load Glintory", MB_OK);
 }
 
 HMODULE FontCacheLibrary() {
-    return Library.Handle;
+    return Library.Module();
 }
 
 IFontCacheFont* AcquireFontObject(const String& fileName, const TQFFontParams& params) {
@@ -71,7 +73,7 @@ static String ShippedFontFolder() {
     String folder = GetSharedDllFolder();
     if (folder.empty() && Library) {
         wchar_t path[MAX_PATH];
-        folder = ExtractFilePath({path, GetModuleFileNameW(Library.Handle, path, MAX_PATH)});
+        folder = ExtractFilePath({path, GetModuleFileNameW(Library.Module(), path, MAX_PATH)});
     }
     return folder + L"Artwork\\Fonts\\";
 }
@@ -189,6 +191,8 @@ void DoneQuickFont() {
     Presets.clear();
     Folders.clear();
     AcquireFromLibrary = nullptr;
-    if (ObjectsInUse == 0) Library.Free();  // else some font outlives us, and its object's code must stay
-    Library.Take(nullptr);
+    if (ObjectsInUse == 0)
+        Library.Free();
+    else
+        Library.Keep();  // some font outlives us, and its object's code must stay
 }

@@ -29,7 +29,11 @@ void TVeskZumblyPlug::ShowProgress(TObject*, int position, int total) {
 
 TVeskZumblyPlug::TVeskZumblyPlug(int64_t tag, TZumblyPlugHost* host)
     : Units{CoreUnits(), FormatUnits(), PluginUnits()}, Link(*host, tag) {
-    if (!GetIppLibraryHandle()) throw Exception(L"Its signal library, Kelvara_x64.dll, is missing.");
+    if (!BindIppFunctions())
+        throw Exception(GetIppLibraryHandle()
+                            ? L"Its signal library, Kelvara_x64.dll, is of another version: functions are missing."
+                            : L"Its signal library, Kelvara_x64.dll, can't be found. Register.cmd, which came with the "
+                              L"plug-in, tells it where its libraries are.");
     HostTag = tag;
     PlugHost = host;
     Link.Call(pmCreating, 0, 0);

@@ -99,8 +99,8 @@ TFilterSettings TFFTFilter::SetEQCurve(TWAVSample& curve, bool smooth) {
             OutputDebugStringW(L"Wrong EQ length.");
         return settings;
     }
-    TFFT fft;
-    if (!fft.Init(order, TFFTPrecision::Single, ippAlgHintAccurate, IPP_FFT_DIV_INV_BY_N)) throw EOutOfMemory();
+    TFFT<float> fft;
+    if (!fft.Init(order, ippAlgHintAccurate, IPP_FFT_DIV_INV_BY_N)) throw EOutOfMemory();
 
     std::vector<float> points(static_cast<size_t>(size));
     for (int k = 0; k <= half; ++k) {
@@ -193,7 +193,7 @@ float TFFTFilter::Filter(int& first, int& last, const TFilterSettings& settings)
     const int64_t start = int64_t(first) - Latency,
                   end = int64_t(last) - (settings.AddTail ? std::min(Latency, 0) : Latency);
     const int length = Impulse.Length, order = BlockOrder(length, end - start + 1);
-    if (!FFT.Init(order, TFFTPrecision::Single, ippAlgHintAccurate, IPP_FFT_DIV_INV_BY_N)) throw EOutOfMemory();
+    if (!FFT.Init(order, ippAlgHintAccurate, IPP_FFT_DIV_INV_BY_N)) throw EOutOfMemory();
     const int size = 1 << order, step = size - length + 1;
     const size_t channels = Target->Channels;
 

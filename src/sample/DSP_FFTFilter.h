@@ -55,7 +55,7 @@ private:
     int ImpulseStart = 0;      // silent frames that were taken off its start
     float NormFactor = 1;
     TImpulseNorm Norm = TImpulseNorm::Energy;
-    TFFT FFT;
+    TFFT<float> FFT;
 };
 
 // Smooths an equaliser curve in place; Width is a part of its whole length.

@@ -37,8 +37,7 @@ static std::unique_ptr<TShortKernel> MakeShortKernel() {
 TSteadyResampler::TSteadyResampler(const TWAVSample& sample, bool loop, const TResampleKernel& kernel, double speed)
     : Sample(sample), Loop(loop), Step(2 * speed), HalfLength(kernel.HalfLength), FullBand(kernel.Cutoff == 1) {
     constexpr int MinOrder = 11;
-    if (!FFT.Init(std::max(MinOrder, CeilLog2(16 * int64_t(HalfLength))), TFFTPrecision::Single, ippAlgHintAccurate,
-                  IPP_FFT_DIV_INV_BY_N))
+    if (!FFT.Init(std::max(MinOrder, CeilLog2(16 * int64_t(HalfLength))), ippAlgHintAccurate, IPP_FFT_DIV_INV_BY_N))
         throw EOutOfMemory();
     const size_t size = size_t(FFT.Size());
     BlockFrames = FFT.Size() - 2 * HalfLength + 1;

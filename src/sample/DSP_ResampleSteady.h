@@ -27,7 +27,7 @@ private:
     const bool FullBand;
     int64_t Rendered = 0;
 
-    TFFT FFT;
+    TFFT<float> FFT;
     int BlockFrames = 0;                              // source frames that each convolution adds
     int64_t NextFrame = 0;                            // the first of the next one
     std::vector<float> Responses[2];                  // spectra of the kernel at whole frames and half way between them

@@ -105,12 +105,18 @@ void TWAVSample::GenerateNoise(int first, int last, bool gaussian, float amount,
 
 void TWAVSample::GenerateTone(int first, int last, double freq, double phase, float magnitude) {
     if (!BeginEdit(first, last, true)) return;
+    constexpr float turn = float(2 * std::numbers::pi);
     const double step = freq / SampleRate;
+    const bool isHeard = step >= 0 && step < 0.5 && magnitude != 0;  // the rate holds no other tones
     for (int c = 0; c < Channels; ++c)
         FillChannel(*this, first, last, c, [&](float* block, int count, int done) {
-            const double cycles = phase + 0.75 + step * done;  // a cosine: phase 0 starts at a rising zero
+            const double cycles =
+                phase + (magnitude < 0 ? 0.25 : 0.75) + step * done;  // a cosine: phase 0 rises from 0
             float start = float(2 * std::numbers::pi * (cycles - std::floor(cycles)));
-            ippsTone_Direct_32f(block, count, magnitude, float(step), &start, ippAlgHintAccurate);
+            if (start >= turn) start = 0;  // rounded up
+            if (!isHeard || ippsTone_Direct_32f(block, count, std::abs(magnitude), float(step), &start,
+                                                ippAlgHintAccurate) != ippStsNoErr)
+                std::fill_n(block, count, 0.0f);
         });
     Changed(false);
 }

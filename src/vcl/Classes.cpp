@@ -103,22 +103,24 @@ void TMemoryStream::SaveToFile(const String& fileName) const {
 // ---- TFileStream
 
 static HANDLE OpenFileFor(const String& fileName, uint16_t mode) {
-    if (mode >= fmCreate)
-        return CreateFileW(fileName.c_str(), GENERIC_READ | GENERIC_WRITE, FILE_SHARE_READ, nullptr, CREATE_ALWAYS,
+    const bool creates = mode >= fmCreate;
+    const int sharing = mode & 0xF0 ? mode & 0xF0 : creates ? fmShareDenyWrite : fmShareExclusive;
+    const DWORD share = sharing == fmShareDenyNone    ? FILE_SHARE_READ | FILE_SHARE_WRITE
+                        : sharing == fmShareDenyWrite ? FILE_SHARE_READ
+                                                      : 0;
+    if (creates)
+        return CreateFileW(fileName.c_str(), GENERIC_READ | GENERIC_WRITE, share, nullptr, CREATE_ALWAYS,
                            FILE_ATTRIBUTE_NORMAL, nullptr);
     static constexpr DWORD access[] = {GENERIC_READ, GENERIC_WRITE, GENERIC_READ | GENERIC_WRITE};
-    const DWORD share = (mode & 0xF0) == fmShareDenyNone    ? FILE_SHARE_READ | FILE_SHARE_WRITE
-                        : (mode & 0xF0) == fmShareDenyWrite ? FILE_SHARE_READ
-                                                            : 0;
     return CreateFileW(fileName.c_str(), access[std::min(mode & 3, 2)], share, nullptr, OPEN_EXISTING,
                        FILE_ATTRIBUTE_NORMAL, nullptr);
 }
 
-TFileStream::TFileStream(const String& fileName, uint16_t mode)
+TFileStream::TFileStream(const String& fileName, uint16_t mode, const String& shownName)
     : FHandle(OpenFileFor(fileName, mode)), FFileName(fileName) {
     if (FHandle == INVALID_HANDLE_VALUE)
-        throw EStreamError((mode >= fmCreate ? L"Cannot create file \"" : L"Cannot open file \"") + fileName + L"\". " +
-                           EOSError(GetLastError()).Message());
+        throw EStreamError((mode >= fmCreate ? L"Cannot create file \"" : L"Cannot open file \"") +
+                           (shownName.empty() ? fileName : shownName) + L"\". " + EOSError(GetLastError()).Message());
 }
 
 TFileStream::~TFileStream() {
@@ -158,8 +160,9 @@ void TFileStream::SetSize(int64_t size) {
 TFileReplacement::TFileReplacement(const String& fileName) : Target(fileName) {
     static volatile LONG counter = 0;
     do {
-        FTemporary =
-            Target + L"." + IntToStr(GetCurrentProcessId()) + L"-" + IntToStr(InterlockedIncrement(&counter)) + L".tmp";
+        // Short, as the file's own name may be as long as the system allows.
+        FTemporary = ExtractFilePath(Target) + L"~" + IntToStr(GetCurrentProcessId()) + L"-" +
+                     IntToStr(InterlockedIncrement(&counter)) + L".tmp";
     } while (GetFileAttributesW(FTemporary.c_str()) != INVALID_FILE_ATTRIBUTES);
 }
 

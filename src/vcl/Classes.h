@@ -31,10 +31,12 @@ public:
     template <auto Method, class Object>
     static TMethod Bind(Object* object) {
         TMethod result;
+        // Bound as the class that has the method, whatever the object was passed as: equal methods compare equal.
+        using Owner = decltype(OwnerOf(Method));
         result.Code = [](void* data, Args... args) -> Result {
-            return (static_cast<Object*>(data)->*Method)(static_cast<Args&&>(args)...);
+            return (static_cast<Owner*>(data)->*Method)(static_cast<Args&&>(args)...);
         };
-        result.Data = object;
+        result.Data = static_cast<Owner*>(object);
         return result;
     }
 
@@ -44,6 +46,9 @@ public:
     void* Object() const { return Data; }
 
 private:
+    template <class Owner, class Member>
+    static Owner OwnerOf(Member Owner::*);
+
     Result (*Code)(void*, Args...) = nullptr;
     void* Data = nullptr;
 };
@@ -116,7 +121,8 @@ constexpr uint16_t fmShareExclusive = 0x10, fmShareDenyWrite = 0x20, fmShareDeny
 
 class TFileStream : public TStream {
 public:
-    TFileStream(const String& fileName, uint16_t mode);  // raises EStreamError when the file can't be opened
+    // Raises EStreamError when the file can't be opened. The message names ShownName, if there is one.
+    TFileStream(const String& fileName, uint16_t mode, const String& shownName = {});
     ~TFileStream() override;
     size_t Read(void* buffer, size_t count) override;
     size_t Write(const void* buffer, size_t count) override;
@@ -151,7 +157,7 @@ private:
 class TSafeFileStream : public TStream {
 public:
     explicit TSafeFileStream(const String& fileName)
-        : Replacement(fileName), File(std::make_unique<TFileStream>(Replacement.Temporary(), fmCreate)) {}
+        : Replacement(fileName), File(std::make_unique<TFileStream>(Replacement.Temporary(), fmCreate, fileName)) {}
     size_t Read(void* buffer, size_t count) override { return File->Read(buffer, count); }
     size_t Write(const void* buffer, size_t count) override { return File->Write(buffer, count); }
     int64_t Seek(int64_t offset, TSeekOrigin origin) override { return File->Seek(offset, origin); }

@@ -99,7 +99,8 @@ String Trim(std::wstring_view text) {
 }
 
 int CompareText(std::wstring_view a, std::wstring_view b) {
-    return CompareStringOrdinal(a.data(), int(a.size()), b.data(), int(b.size()), TRUE) - CSTR_EQUAL;
+    const auto data = [](std::wstring_view text) { return text.data() ? text.data() : L""; };  // null isn't taken
+    return CompareStringOrdinal(data(a), int(a.size()), data(b), int(b.size()), TRUE) - CSTR_EQUAL;
 }
 
 bool SameText(std::wstring_view a, std::wstring_view b) {

@@ -42,7 +42,7 @@ TEST(Binding, MissingNamesAreReportedAndSafeToCall) {
     EXPECT_EQ(output.Count("IPP function not found: ippsMulC_32f_I"), 0) << "there under its old name";
 
     const int reported = output.Count();
-    EXPECT_TRUE(BindIppFunctions()) << "bound once, never again";
+    EXPECT_FALSE(BindIppFunctions()) << "bound once, never again";
     EXPECT_EQ(output.Count(), reported);
 
     float x = 2;

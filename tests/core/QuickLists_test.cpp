@@ -35,15 +35,15 @@ TEST(QuickLists, ReleasedItemsAreParkedBehindTheLiveOnes) {
     int items[4];
     for (const bool keepOrder : {true, false}) {
         TQuickGrowList<int> list(keepOrder);
-        list.SetCount(4);
-        list.Clear();
         for (int& item : items) list.Add(&item);
-        list.SetCount(4);
         list.ReleaseItem(1);
         EXPECT_EQ(list.LiveCount(), 3);
         EXPECT_EQ(list.Count(), 4);
         EXPECT_EQ(list[1], keepOrder ? &items[2] : &items[3]);
         EXPECT_EQ(list[3], &items[1]);
+        EXPECT_EQ(list.ReuseItem(), &items[1]);
+        EXPECT_EQ(list.ReuseItem(), nullptr);
+        EXPECT_EQ(list.LiveCount(), 4);
     }
 }
 

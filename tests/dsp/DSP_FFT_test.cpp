@@ -16,10 +16,10 @@ TEST(DSP_FFT, OrdersCoverTheirLength) {
 }
 
 template <class T>
-static void CheckAgainstSum(TFFTPrecision precision, double tolerance) {
+static void CheckAgainstSum(double tolerance) {
     constexpr int n = 64;
-    TFFT fft;
-    ASSERT_TRUE(fft.Init(6, precision, ippAlgHintNone, IPP_FFT_DIV_INV_BY_N));
+    TFFT<T> fft;
+    ASSERT_TRUE(fft.Init(6, ippAlgHintNone, IPP_FFT_DIV_INV_BY_N));
     std::mt19937 random(3);
     std::vector<T> signal(n), spectrum(n), back(n);
     for (T& x : signal) x = std::uniform_real_distribution<T>(-1, 1)(random);
@@ -38,14 +38,14 @@ static void CheckAgainstSum(TFFTPrecision precision, double tolerance) {
     fft.Inverse(spectrum.data(), back.data());
     for (int i = 0; i < n; i++) EXPECT_NEAR(back[i], signal[i], tolerance);
     // In place, in the object's own buffer.
-    std::copy(signal.begin(), signal.end(), fft.SpareBuffer<T>());
+    std::copy(signal.begin(), signal.end(), fft.SpareBuffer());
     fft.Forward();
-    for (int i = 0; i < n; i++) EXPECT_NEAR(fft.SpareBuffer<T>()[i], spectrum[i], tolerance);
+    for (int i = 0; i < n; i++) EXPECT_NEAR(fft.SpareBuffer()[i], spectrum[i], tolerance);
 }
 
 TEST(DSP_FFT, TransformsEqualTheirSums) {
-    CheckAgainstSum<float>(TFFTPrecision::Single, 1e-5);
-    CheckAgainstSum<double>(TFFTPrecision::Double, 1e-12);
+    CheckAgainstSum<float>(1e-5);
+    CheckAgainstSum<double>(1e-12);
 }
 
 static std::vector<float> Tone(double bin, int size, int count) {
@@ -58,7 +58,7 @@ TEST(DSP_FFT, ToneBetweenTwoBinsIsReportedWhereItIs) {
     constexpr int size = 1024, bins = size / 2 + 1;
     TFFTBank bank;
     bank.SetPhaseOutput(true);
-    ASSERT_TRUE(bank.Init(10, 10, TFFTPrecision::Single, ippAlgHintFast, IPP_FFT_NODIV_BY_ANY));
+    ASSERT_TRUE(bank.Init(10, 10, ippAlgHintFast, IPP_FFT_NODIV_BY_ANY));
     bank.SetWindows(size, TWindowKind::BlackmanHarris, 0);
     std::vector<float> out(2 * bins);
     std::vector<char> work(bank.GetWorkSize());
@@ -76,7 +76,7 @@ TEST(DSP_FFT, ToneBetweenTwoBinsIsReportedWhereItIs) {
 TEST(DSP_FFT, BankJoinsItsMembersOnOneGrid) {
     constexpr int size = 1024, bins = size / 2 + 1;
     TFFTBank bank;
-    bank.Init(10, 7, TFFTPrecision::Single, ippAlgHintFast, IPP_FFT_NODIV_BY_ANY);
+    bank.Init(10, 7, ippAlgHintFast, IPP_FFT_NODIV_BY_ANY);
     ASSERT_EQ(bank.Count(), 4);
     bank.SetWindows(size, TWindowKind::Kaiser, 16);
     std::vector<char> work(bank.GetWorkSize());
@@ -104,15 +104,14 @@ TEST(DSP_FFT, BankJoinsItsMembersOnOneGrid) {
 }
 
 TEST(DSP_FFT, WhatCannotBeMadeReportsSilence) {
-    TFFT fft;
-    EXPECT_FALSE(fft.Init(5, TFFTPrecision(3), ippAlgHintNone, IPP_FFT_NODIV_BY_ANY));
-    EXPECT_FALSE(fft.Init(5, TFFTPrecision::Single, ippAlgHintNone, 3));
+    TFFT<float> fft;
+    EXPECT_FALSE(fft.Init(5, ippAlgHintNone, 3));
     EXPECT_FALSE(fft.IsReady());
 
     TFFTBank bank;
-    EXPECT_TRUE(bank.Init(0, 0, TFFTPrecision::Single, ippAlgHintNone, IPP_FFT_NODIV_BY_ANY));
+    EXPECT_TRUE(bank.Init(0, 0, ippAlgHintNone, IPP_FFT_NODIV_BY_ANY));
     EXPECT_EQ(bank.Count(), 0);
-    EXPECT_TRUE(bank.Init(5, 7, TFFTPrecision::Single, ippAlgHintNone, 3));
+    EXPECT_TRUE(bank.Init(5, 7, ippAlgHintNone, 3));
     EXPECT_EQ(bank.Count(), 1);
     bank.SetWindows(32, TWindowKind::Hann, 0);
     std::vector<float> out(17, 1);

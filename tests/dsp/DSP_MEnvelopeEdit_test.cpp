@@ -214,3 +214,37 @@ TEST(MEnvelopeEdit, ALevelCurveFollowsTheSignal) {
     EXPECT_EQ(envelope->LoopStart, 0);
     EXPECT_EQ(envelope->LoopEndIndex(), envelope->Count() - 1);
 }
+
+TEST(MEnvelopeEdit, SplittingAgainFindsTheSamePoint) {
+    const auto map = Make<TMMap>({{0, 0}, {1, 1}});
+    for (int turn = 0; turn < 2; ++turn)
+        for (const double time : {1 / 3.0, 0.1, 0.7000001, 2.0}) map->SplitAt(time);
+    EXPECT_EQ(map->Count(), 5);
+
+    const auto all = Make<TMMap>({{0, 0}, {0.5, 1}, {1, 0}});
+    const double times[] = {0.1, 0.25, 0.5, 0.75};
+    all->SplitAtAll(times);
+    const auto each = Make<TMMap>({{0, 0}, {0.5, 1}, {1, 0}});
+    for (const double time : times) each->SplitAt(time);
+    EXPECT_EQ(Curve(*all), Curve(*each));
+}
+
+TEST(MEnvelopeEdit, ACopyOfALaneIsTheLane) {
+    const auto lane = Make<TMMap>({{0, 0.5f}, {0.3, 0.8f}, {1, 0.5f}});
+    for (const double length : {2.5, 0.7}) {
+        lane->FixedLength = length;  // the sample has become longer or shorter
+        const auto copy = lane->Clone();
+        EXPECT_EQ(Curve(*copy), Curve(*lane));
+        // A file says nothing of the length: it holds what is seen.
+        TMemoryStream file;
+        lane->StreamData(file, true);
+        file.SetPosition(0);
+        const auto loaded = CreateEnvelope<TMMap>();
+        loaded->FixedLength = length;
+        ASSERT_TRUE(loaded->StreamData(file, false));
+        for (const double part : {0.1, 0.4, 0.9}) {
+            const double time = part * length;
+            EXPECT_NEAR(loaded->ValueAt(time), lane->ValueAt(time), 1e-6) << time << " of " << length;
+        }
+    }
+}

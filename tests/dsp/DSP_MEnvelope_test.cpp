@@ -305,3 +305,15 @@ TEST(MLFO, OscillatesAfterItsDelayAtItsSpeed) {
     lfo->Speed = 65535;
     EXPECT_EQ(lfo->SpeedToPhaseInc(1), 805306368);
 }
+
+TEST(MEnvelope, AnLFOWithAMarkerOnItsOnlyPointMoves) {
+    const auto lfo = CreateEnvelope<TMLFO>();
+    lfo->Speed = 40000;
+    lfo->SetLoop(-1, 0);
+    lfo->Prepare();
+    TMEnvPlayState state;
+    lfo->StartPlay(state);
+    const uint32_t start = state.Phase;
+    for (int i = 0; i < 3; ++i) lfo->Advance(state, 0.01);
+    EXPECT_NE(state.Phase, start);
+}

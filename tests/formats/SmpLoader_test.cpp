@@ -130,9 +130,13 @@ TEST(SampleFiles, OfOtherProgramsHaveTheirWays) {
 
     // FLAC with a tag of MP3 files behind it.
     ASSERT_EQ(SaveOggFile(sample, L"odd.flac", 0), 0);
-    WriteFile(L"odd.flac", TFileBytes{ReadFileBytes(L"odd.flac")}.Text("TAG").Zeros(125));
-    EXPECT_EQ(LoadSampleFile(loaded, L"odd.flac"), 0);
-    EXPECT_EQ(Difference(sample, loaded), 0);
+    TFileBytes flac = TFileBytes{ReadFileBytes(L"odd.flac")}.Text("TAG").Zeros(125);
+    for (const bool knowsLength : {true, false}) {
+        if (!knowsLength) std::fill_n(flac.Bytes.begin() + 22, 4, uint8_t(0));  // as streams have it
+        WriteFile(L"odd.flac", flac);
+        EXPECT_EQ(LoadSampleFile(loaded, L"odd.flac"), 0);
+        EXPECT_EQ(Difference(sample, loaded), 0);
+    }
 
     // MP3 in a WAV file that doesn't say its bitrate.
     ASSERT_EQ(SaveMP3File(sample, L"odd.mp3", 192, nullptr), 0);

@@ -85,7 +85,7 @@ TEST(WAVCodecs, CompressedFilesKeepTheSoundAndThePositions) {
         ASSERT_EQ(LoadWAVFromMemory(loaded, stream.Contents()), lrOk);
         const int factor = 44100 / rate;
         EXPECT_EQ(loaded.SampleRate, rate);
-        EXPECT_NEAR(loaded.Length, sample.Length / factor, 505);
+        EXPECT_NEAR(loaded.Length, sample.Length / double(factor), 0.5);
         ASSERT_EQ(loaded.RegionCount(), 1);
         EXPECT_EQ(loaded.Regions[0].SampleStart, 80000 / factor);
         double error = 0;

@@ -255,6 +255,11 @@ struct TImage {
         Put(tag).Put(int16_t(channels)).Put(rate).Put(0).Put(int16_t(channels * bits / 8)).Put(int16_t(bits));
         return *this;
     }
+    TImage& Format(uint16_t tag, int channels, int rate, int bits, int blockSize, int blockFrames = -1) {
+        Chunk("fmt ", blockFrames < 0 ? 16 : 20).Put(tag).Put(int16_t(channels)).Put(rate).Put(0);
+        Put(uint16_t(blockSize)).Put(int16_t(bits));
+        return blockFrames < 0 ? *this : Put(int16_t(2)).Put(uint16_t(blockFrames));
+    }
     TImage(int riffSize = -8) { Chunk("RIFF", riffSize).Put(ChunkId("WAVE")); }
 };
 }  // namespace
@@ -279,6 +284,14 @@ TEST(WAVFiles, DamagedImagesGiveAResultAndNoHarm) {
         {"no channels", TImage().Format(1, 0, 44100, 16).Chunk("data", 4, {1}), lrUnreadable, 0},
         {"unknown codec", TImage().Format(0x7777, 1, 44100, 16).Chunk("data", 4, {1}), lrUnreadable, 0},
         {"short format", TImage().Chunk("fmt ", 2).Put(int16_t(1)).Chunk("data", 4, {1}), lrUnreadable, 0},
+        // What codecs would divide by or read as far as.
+        {"wrong block size", TImage().Format(1, 2, 44100, 16, 3).Chunk("data", 12, {1, 2, 3}), lrUnreadable, 0},
+        {"ADPCM blocks without frames", TImage().Format(0x11, 1, 44100, 4, 256, 0).Chunk("data", 12, {1, 2, 3}),
+         lrUnreadable, 0},
+        {"ADPCM blocks that hold too much", TImage().Format(0x11, 1, 44100, 4, 256, 60000).Chunk("data", 12, {1, 2, 3}),
+         lrUnreadable, 0},
+        {"huge ADPCM blocks", TImage().Format(0x11, 2, 44100, 4, 65535, 65528).Chunk("data", 12, {1, 2, 3}),
+         lrUnreadable, 0},
         {"lists without end", nested, lrOk, 2},
         {"short chunks",
          good()
@@ -313,6 +326,30 @@ TEST(WAVFiles, DamagedImagesGiveAResultAndNoHarm) {
     }
     TWAVSample sample;
     EXPECT_EQ(LoadWAVFromMemory(sample, {}), lrOtherFormat);
+}
+
+TEST(WAVFiles, CuesWithOneIdKeepTheirOwnTexts) {
+    TImage image = TImage().Format(1, 1, 44100, 16).Chunk("data", 40, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10});
+    image.Chunk("cue ", 52, {2, 0, 1, 0, 0, 0, 0, 0, 9, 0, 0, 0, 0});
+    image.Chunk("LIST", 32).Put(ChunkId("adtl")).Chunk("labl", 6, {0}).Put('a').Put('\0');
+    image.Chunk("labl", 6, {0}).Put('b').Put('\0');
+    TWAVSample sample;
+    ASSERT_EQ(LoadWAVFromMemory(sample, image.Bytes), lrOk);
+    ASSERT_EQ(sample.RegionCount(), 2);
+    EXPECT_EQ(sample.Regions[0].Name + sample.Regions[1].Name, "ab");
+}
+
+TEST(WAVFiles, ALongNameCanBeSaved) {
+    const String name = String(250, L'n') + L".wav";
+    TWAVSample sample(1, sfInt16, 10, true);
+    SaveWAVFile(sample, name);
+    EXPECT_TRUE(DeleteFileIfThere(name));
+    try {
+        SaveWAVFile(sample, L"no such folder\\take.wav");
+        ADD_FAILURE();
+    } catch (const Exception& error) {
+        EXPECT_NE(error.Message().find(L"take.wav"), String::npos);
+    }
 }
 
 TEST(WAVFiles, RandomDamageIsSurvived) {

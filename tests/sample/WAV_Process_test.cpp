@@ -140,6 +140,14 @@ TEST(Process, SimpleOperations) {
     noise.GenerateTone(0, 49999, 441, 0, 0.5f);
     for (int i = 0; i < 50000; i += 99)
         ASSERT_NEAR(noise.GetSample(i, 1), 0.5 * std::sin(2 * std::numbers::pi * i / 100), 1e-4);
+
+    TWAVSample tone(1, sfFloat32, 200000, true);
+    tone.SampleRate = 48000;
+    tone.GenerateTone(0, 199999, 435, 0.25, 0.5f);  // a block begins a hair before a full turn
+    for (int i = 0; i < 200000; i += 101)
+        ASSERT_NEAR(tone.GetSample(i, 0), 0.5 * std::cos(2 * std::numbers::pi * 435 * i / 48000), 1e-3) << i;
+    tone.GenerateTone(0, 199999, 30000, 0, 0.5f);  // more than the rate holds
+    EXPECT_EQ(tone.GetPeak(0, 199999), 0);
 }
 
 // ---- Sample rates
