@@ -1,4 +1,5 @@
 // Vector sliders: handles with pointers, rails, rulers and pause marks.
+#include "controls/TrackSlider.h"
 #include "controls/VectorSlider.h"
 #include "gallery/Gallery.h"
 
@@ -79,6 +80,10 @@ void BuildSliders(TGalleryPanel& page) {
         ruled->SetHandleSize(16);
         top += 42;
     }
+
+    auto* track = Make<TTrackSlider>(&page, L"", {470, 334, 270, 26});
+    track->SetOrientation(trHorizontal);
+    track->SetColor(0x8A7C70);
 }
 const TGalleryPage sliders(L"Sliders", BuildSliders);
 

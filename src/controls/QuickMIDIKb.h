@@ -72,11 +72,12 @@ public:
     TKbNoteEvent OnNoteOn, OnNoteOff;
 
     // ---- For descendants
+    void Init() override;
+    void Shutdown() override;
     void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
     void MouseMove(TShiftState shift, int x, int y) override;
     void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
     void DoTouch() override;
-    void Shutdown() override;
 
 protected:
     enum class TDrag { None, Playing, Holding, Layer };
@@ -86,9 +87,12 @@ protected:
 
 private:
     static constexpr int NoNote = -1, LatchedAgain = -2;
+    // Current and Latched belong to the mouse or to a finger.
     void SetPlayingNote(int note, int velocity, int& current, int& latched);
     void EndNote(int note);
-    void ToggleNote(TMouseButton button, int x, int y);
+    void EndAllNotes();
+    void ToggleNote(int x, int y);
+    void PlayAt(int x, int y);
     int MouseNote = NoNote, LatchedNote = NoNote;
     int SlideVelocity = -1;  // that of the slide's first note
 };
@@ -116,9 +120,11 @@ public:
     void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
 
 private:
-    bool IsInGutter(int x, int y) const;
-    int KeyUnder(int x, int y) const;
+    void SetLayer(int min, int max);
+    int KeyUnder(int x, int y) const;  // also from the gutter
     void BeginLayer(TMouseButton button, TShiftState shift, int x, int y);
+    void MoveLayer(int x, int y);
+    void PaintMark(TDIB& dib, int from, int to, TColor color);
 
     int Layer[2] = {0, NoLayerMax};
     int FMiddleNote = 60;
@@ -159,6 +165,10 @@ public:
 private:
     void UpdateColors();
     void PaintGutter(TDIB& dib);
+    struct TLabel {
+        int Left = 0, Right = 0;
+    };
+    std::array<TLabel, 2> PaintLayerLabels(TDIB& dib, const TRect& span);  // where they are
     TColors Colors;
     TKbDIBmpList_Vector* Keys = nullptr;
 };

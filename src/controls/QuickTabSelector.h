@@ -85,12 +85,15 @@ public:
 protected:
     virtual void TabClick(TObject* sender);
     void SetTabState(TQuickBtn& tab, bool isSelected);
+    void Restack();  // the selected tab lies above the others
 
 private:
     struct TRow;
     struct TShape;
     TShape ShapeOf(const TRow& row, int index) const;
-    int TabCount() const;
+    TRow MeasureRow();
+    void FillWidth(TRow& row);
+    void PlaceTabs(const TRow& row);
 
     TTabSelectorStyle FStyle = tsNormal;
     TBtnFrameStyle FBtnStyle = FS_GolFlat2;

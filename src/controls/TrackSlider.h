@@ -67,8 +67,9 @@ private:
     void PageStep(int x, int y);
     void RepeatPageTick(TObject*);
     void DelayedChangeTick(TObject*);
-    void DrawFocusFrame();
-    void PaintTicks(HDC dc);
+    void TellPendingChange();
+    void EndPress();
+    void PaintTicks(TDIB& dib, const TShadePair& shades);
 
     TSliderKnob* Knob = nullptr;
     TWeakRef<TDIBmpList> FBmpList;
@@ -76,5 +77,5 @@ private:
     TTrackBarOrientation FOrientation = trVertical;
     TTickMark FTickMarks = tmBoth;
     TPoint LastMouse;
-    bool IsKeyPending = false, IsChangePending = false;
+    bool IsPressed = false, IsKeyPending = false, IsChangePending = false;
 };
