@@ -73,6 +73,8 @@ public:
         }
     }
 
+    void MouseWheelHandler(TMessage& message) override { ForwardMouseToDragTarget(this, message, true); }
+
     void TabClick(TObject* sender) { ShowPage(size_t(static_cast<TPageTab*>(sender)->Tag)); }
 
     TGalleryPanel* ShowPage(size_t index) {

@@ -12,6 +12,7 @@ TVectorWheel* WindowKnob(TGalleryPanel& page, const wchar_t* name, const TBounds
     knob->SetValue(value);
     knob->MoveSpeed = 48;
     knob->SlowMotionDiv = 16;
+    knob->SetRailColor(0x28201A);
     knob->RailStyle = VWR_FlatGauge;
     knob->SetGearStyle(VWG_Cog);
     knob->PointerStyle = VWP_LongLine;
@@ -32,6 +33,7 @@ TVectorWheel* WidthKnob(TGalleryPanel& page, const wchar_t* name, const TBounds&
     knob->SetDefaultValue(0);
     knob->MoveSpeed = 128;
     knob->SlowMotionDiv = 16;
+    knob->SetRailColor(0x6A6058);
     knob->RailStyle = VWR_RulerIn;
     knob->CapStyle = VWC_Bevelled;
     knob->CapSize = 0.9f;
@@ -89,6 +91,7 @@ void StyleSheet(TGalleryPanel& page, int count, int size, void (*look)(TVectorWh
                                         {16 + i % columns * (size + 16), 16 + i / columns * (size + 20), size, size});
         knob->SetMax(1000);
         knob->SetValue(i * 317 % 1001);
+        knob->SetRailColor(0x37302A);
         look(*knob, i);
     }
 }

@@ -111,6 +111,8 @@ void TVectorWheel::DeriveGearColors(TColor base) {
 }
 
 void TVectorWheel::FollowParentColor() {
+    TBaseVectorWheel::FollowParentColor();
+    if (!VectorOptions.Has(vwAutoGearOutColor)) return;
     const TColor parent = GetParentBackColor(this);
     if (FGearStyle != VWG_None)
         DeriveGearColors(ShadeColorOpaque(GearColor(), parent, 100, 60));
@@ -181,7 +183,7 @@ void TVectorWheel::CacheCapImage(int kind) {
     if (kind <= 0) return;
     auto image = std::make_unique<TDIBmp>(OutsideRect.Width(), OutsideRect.Height(), 32);
     image->DrawMode = dmAlphaBlend;
-    image->Clear();
+    image->MultiplyRect(image->GetBoundsRect(), 0);
     image->MoveOrigin(-OutsideRect.Left, -OutsideRect.Top);
     TVectorWheelPainter(*this, *image).PaintCapAlone(kind == 2);
     image->FreeRenderer();
@@ -252,5 +254,4 @@ void TVectorWheel::Dispatch(TMessage& message) {
         return;
     }
     TBaseVectorWheel::Dispatch(message);
-    if (message.Msg == CM_PARENTCOLORCHANGED && VectorOptions.Has(vwAutoGearOutColor)) FollowParentColor();
 }

@@ -170,6 +170,7 @@ public:
     void SetRailColor(TColor value) override;
     void RandomizeLook() override;
     void UpdateGeometry() override;
+    void FollowParentColor() override;
     void Resize() override;
     void ChangeScale(int m, int d) override;
     void Dispatch(TMessage& message) override;
@@ -177,7 +178,6 @@ public:
 private:
     friend class TVectorWheelPainter;
     void DeriveGearColors(TColor base);
-    void FollowParentColor();
     void MeasureOutsideRect();
     bool IsHit(int x, int y) const;
 

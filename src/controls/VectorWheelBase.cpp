@@ -89,8 +89,16 @@ void TBaseVectorWheel::Resize() {
     if (self) UpdateGeometry();
 }
 
+void TBaseVectorWheel::Loaded() {
+    TCustomWheel::Loaded();
+    FollowParentColor();
+}
+
+void TBaseVectorWheel::FollowParentColor() {
+    if (VectorOptions.Has(vwAutoRailColor)) SetRailColor(ShadeByLuma(GetParentBackColor(this), -8));
+}
+
 void TBaseVectorWheel::Dispatch(TMessage& message) {
     TCustomWheel::Dispatch(message);
-    if (message.Msg != CM_PARENTCOLORCHANGED || !VectorOptions.Has(vwAutoRailColor)) return;
-    SetRailColor(ShadeByLuma(GetParentBackColor(this), -8));
+    if (message.Msg == CM_PARENTCOLORCHANGED) FollowParentColor();
 }

@@ -57,6 +57,8 @@ public:
     virtual void RulerChanged();
     virtual void RandomizeLook() = 0;  // gives itself random styles, sizes and colours
     virtual void UpdateGeometry() {}   // size, pauses or look have changed: the layout is computed anew
+    virtual void FollowParentColor();  // by the automatic colours of VectorOptions
+    void Loaded() override;
     using TCustomWheel::SetPauses;
     void SetPauses(std::span<const int> values) override;
     void Resize() override;

@@ -38,11 +38,12 @@ void TVectorWheelPainter::PlaceCap() {
 
 void TVectorWheelPainter::PaintCapShadow() {
     Reach(RimRadius + 0.49999997f);
-    const TVectorWheelCapStyle style = Knob.CapStyle;
-    const bool isInGear =
-        (style >= VWC_GearBumpIn && style <= VWC_GearHole) || style == VWC_GearGlow || style == VWC_GearGlass;
+    // Caps that aren't there, or lie in the gear, cast none.
+    static constexpr auto Flat = {VWC_None,        VWC_Nothing,  VWC_GearOutline, VWC_GearBumpIn,
+                                  VWC_GearBumpOut, VWC_GearHole, VWC_GearGlow,    VWC_GearGlass};
+    const bool isFlat = std::find(Flat.begin(), Flat.end(), Knob.CapStyle) != Flat.end();
     const float width = CapRadius - LineWidth, depth = width * (Knob.CapShadowSize + 1);
-    if (!(Knob.CapShadowSize > 0) || isInGear || width <= 0) return;
+    if (!(Knob.CapShadowSize > 0) || isFlat || width <= 0) return;
     UniteWith({0, 0, 0, int(std::lrint(depth + CY + 0.49999997f))});
     if (IsCapAlone) return;
     Renderer.BeginPath();

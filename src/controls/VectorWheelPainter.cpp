@@ -40,6 +40,7 @@ TVectorWheelPainter::TVectorWheelPainter(TVectorWheel& knob, TDIB& target)
 }
 
 void TVectorWheelPainter::Paint() {
+    if (R < 4 * LineWidth) return;  // there is no room for its parts
     if (Knob.OnAdjustParams && !IsMeasuring) {
         TParams_VectorWheel params = {FillColor};
         Knob.OnAdjustParams(&Knob, params);

@@ -71,7 +71,7 @@ private:
     void PaintGhost(float radius);
     void PaintLineRail();
     void PlaceInsideRuler();
-    float RulerInnerRadius(float radius) const;
+    float RulerInnerRadius(float margin, float outer) const;
     TSpan ActiveSpan() const;
     void PaintRuler();
     void PaintMarks(const TMarks& marks, float width);

@@ -101,9 +101,12 @@ TVectorWheelPainter::TSpan TVectorWheelPainter::ActiveSpan() const {
     return isLit ? TSpan{Angles.At(value), Angles.At(value)} : TSpan{};
 }
 
-float TVectorWheelPainter::RulerInnerRadius(float radius) const {
+// From where the marks grow, between the gear and the outer radius.
+float TVectorWheelPainter::RulerInnerRadius(float margin, float outer) const {
+    float radius = std::min(outer, InsideRail + margin);
     const bool hasTeeth = Knob.GearStyle() == VWG_Smooth || Knob.GearStyle() == VWG_Cog;
-    return hasTeeth ? radius - InsideRail * Knob.DentSize / 2 + 1 : radius;
+    if (hasTeeth) radius += 1 - InsideRail * Knob.DentSize / 2;
+    return std::clamp(radius, 0.f, outer);
 }
 
 void TVectorWheelPainter::PlaceInsideRuler() {
@@ -115,7 +118,7 @@ void TVectorWheelPainter::PaintRuler() {
     PlaceInsideRuler();
     const TVectorWheelRailStyle style = Knob.RailStyle;
     const float width = HalfLine + 0.5f, outer = R - width + 0.5f;
-    const float inner = RulerInnerRadius(std::min(outer, width + InsideRail + 1.5f * LineWidth - 0.5f));
+    const float inner = RulerInnerRadius(width + 1.5f * LineWidth - 0.5f, outer);
     TMarks marks;
     if (style == VWR_RulerOut || style == VWR_InterFill) {
         marks = {inner, outer - inner, std::max(outer + 0.4f * (inner - outer + 2 * width) - 2 * width, inner) - inner};
@@ -124,7 +127,7 @@ void TVectorWheelPainter::PaintRuler() {
         marks = {outer,
                  style == VWR_RulerIn       ? deep
                  : style == VWR_InterFillIn ? inner - outer
-                                            : inner - outer + 2,
+                                            : std::min(inner - outer + 2, 0.f),
                  std::max(outer + 0.5f * (inner - outer + 2 * width) - 2 * width, inner) - outer};
     }
     if (!IsCapAlone) PaintMarks(marks, width);
@@ -179,7 +182,7 @@ void TVectorWheelPainter::PaintRulerDisc() {
 void TVectorWheelPainter::PaintSolidRuler() {
     PlaceInsideRuler();
     if (IsCapAlone) return;
-    const float inner = RulerInnerRadius(std::min(R, InsideRail + 2.5f * LineWidth));
+    const float inner = RulerInnerRadius(2.5f * LineWidth, R);
     const bool isOut = Knob.RailStyle == VWR_SolidRulerOut;
     const float big = isOut ? R - inner : 0, small = isOut ? std::max(R + (inner - R) / 3, inner) - inner : R - inner;
     const TSpan active = Has(vwFillRuler) ? ActiveSpan() : TSpan{};

@@ -76,10 +76,10 @@ public:
     virtual int PauseMarkMode() { return 0; }  // 0: shows no pauses, 1: bypassed by this press, 2: shows them
     virtual void PositionChanged() { Invalidate(); }
     virtual void SetPressed(bool value);
-    virtual int RepeatInterval(bool first);              // of side stepping, in milliseconds
-    virtual void RepeatStep(int& interval);              // one side step
-    virtual int SideStepAt(int position);                // positive: steps up when held there, the faster the larger
-    virtual void StepByWheel(int steps);                 // 8: a notch
+    virtual int RepeatInterval(bool first);                 // of side stepping, in milliseconds
+    virtual void RepeatStep(int& interval);                 // one side step
+    virtual int SideStepAt(int position);                   // positive: steps up when held there, the faster the larger
+    virtual void StepByWheel(int steps);                    // 8: a notch
     virtual int ValueAtPoint(int, int, int&) { return 0; }  // vpTake, vpDrag
 
     void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
