@@ -3,7 +3,7 @@
 void TQuickBorderedControl::SetBorderStyle(TQuickBorderStyle style) {
     if (style == FBorderStyle) return;
     FBorderStyle = style;
-    if (!IsBufferedChild(this)) Perform(CM_RECREATEWND);
+    if (HasOwnBuffer()) Perform(CM_RECREATEWND);
 }
 
 void TQuickBorderedControl::SetBevelDepth(int depth) {
@@ -45,7 +45,7 @@ void TQuickBorderedControl::Dispatch(TMessage& message) {
     const int border = BorderStyleWidth(FBorderStyle);
     switch (message.Msg) {
         case WM_NCCALCSIZE: {
-            if (IsBufferedChild(this)) break;
+            if (!HasOwnBuffer()) break;
             // Both forms of the message begin with the rectangle.
             RECT& client = *reinterpret_cast<RECT*>(message.LParam);
             InflateRect(&client, -border, -border);
@@ -56,7 +56,7 @@ void TQuickBorderedControl::Dispatch(TMessage& message) {
             message.Result = HTCLIENT;
             return;
         case WM_NCPAINT:
-            if (border == 0 || IsBufferedChild(this)) break;
+            if (border == 0 || !HasOwnBuffer()) break;
             PaintBorder(message);
             return;
         case CM_PARENTCOLORCHANGED:

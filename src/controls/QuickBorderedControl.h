@@ -15,6 +15,7 @@ public:
     void Dispatch(TMessage& message) override;
 
 private:
+    bool HasOwnBuffer() { return FindBufferRoot(this) == this; }
     void RedrawBorder();
     void PaintBorder(TMessage& message);
 
