@@ -164,8 +164,9 @@ void TVectorPanel::LayoutScrollers() {
     if (!ScrollOptions.Has(sbAutoPadding)) return;
     const auto taken = [](const TControl* bar, int size) { return bar && bar->Visible() ? size : 0; };
     TRect padding = Padding();
-    if (ver) padding.Right = taken(ver, Width() - bounds[1].Left);
-    if (hor) padding.Bottom = taken(hor, Height() - bounds[0].Top);
+    if (ver) (isReversed ? padding.Left : padding.Right) = taken(ver, thickness[1]);
+    if (hor && isReversed) padding.Top = band + taken(hor, thickness[0]);
+    if (hor && !isReversed) padding.Bottom = taken(hor, thickness[0]);
     SetPadding(padding);
 }
 
