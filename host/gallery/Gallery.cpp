@@ -8,6 +8,7 @@
 
 #include "controls/Units.h"
 #include "core/Units.h"
+#include "editor/Units.h"
 #include "graphics/Units.h"
 #include "ui/Units.h"
 #include "vcl/Forms.h"
@@ -137,7 +138,7 @@ void TGalleryPanel::Text(int left, int top, const String& text) {
 }
 
 int main(int argc, char** argv) {
-    const TUnitsUser units{CoreUnits(), GraphicsUnits(), UiUnits(), ControlUnits()};
+    const TUnitsUser units{CoreUnits(), GraphicsUnits(), UiUnits(), ControlUnits(), EditorUnits()};
     std::ranges::sort(Pages(), {}, [](const TGalleryPage* page) { return String(page->Name); });
     const bool isPicture = argc >= 4 && std::string_view(argv[1]) == "--picture";
     const size_t page = isPicture ? FindPage(argv[3]) : argc == 2 ? FindPage(argv[1]) : 0;

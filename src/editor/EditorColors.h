@@ -1,32 +1,29 @@
 #pragma once
 // The colours of the editor's view. An owner sets BaseColor and calls UpdateColors; he may also put colours of his own
 // into the slots, before or after that.
-//
-// "Bitmap order" is that of pixels, blue lowest and opaque; the others are TColor, red lowest.
-#include "vcl/Types.h"
+#include "graphics/Pixels.h"
 
 struct TEditorColors {
     TColor BaseColor = 0xFFB29C9A;
 
     // Follow from it
-    TColor GridColor = 0;                       // TColor
-    TColor ShadeColor = 0;                      // this and the following: bitmap order
-    TColor EnvColors[3] = {0xFFC82828};         // curves: normal, hot, in the section of the wheel that is held
-    TColor PointColors[3] = {0xFFFF983D};       // points: the same
-    TColor WaveColor = 0;                       //
-    TColor StemColor = 0xFF344CA8;              // TColor: the curve between single frames
-    TColor SelectionColor = 0x00B07070;         //
-    TColor NoiseColor = 0x007C947C;             //
-    TColor RegionColorSlots[8] = {};            // TColor, by kind
-    TColor MarkerColor = 0x0080A898;            // of play positions
-    TColor PanelColor = 0, PanelTextColor = 0;  // TColor
+    TColor GridColor = 0;
+    TPixel ShadeColor;
+    TPixel EnvColors[3]{TPixel(0xFFC82828)};    // curves: normal, hot, in the section of the wheel that is held
+    TPixel PointColors[3]{TPixel(0xFFFF983D)};  // points: the same
+    TPixel WaveColor;
+    TColor StemColor = 0xFF344CA8;  // the curve between single frames
+    TPixel SelectionColor{0x00B07070};
+    TPixel NoiseColor{0x007C947C};
+    TColor RegionColorSlots[8] = {0xFF0000FF, 0xFFFFB871, 0xFF71B8FF, 0xFF71FFB8,  // by kind
+                                  0xFFFF71ED, 0xFFF1FF71, 0xFF71FFF1, 0xFFC0C0C0};
+    TPixel MarkerColor{0x0080A898};  // of play positions
+    TColor PanelColor = 0, PanelTextColor = 0;
 
     // The same while disabled or frozen
-    TColor DimEnvColors[3] = {}, DimPointColors[3] = {}, DimWaveColor = 0;
-    TColor DimRegionColors[8] = {};
+    TPixel DimEnvColors[3], DimPointColors[3], DimWaveColor;
+    TPixel DimRegionColors[8];
 };
-
-// Red and blue change places; the result is opaque.
-constexpr TColor SwapColor(TColor c) {
-    return 0xFF000000 | (c & 0xFF00) | (c & 0xFF) << 16 | (c >> 16 & 0xFF);
+inline TPixel BrightenPixel(TPixel p, int amount) {
+    return PixelOf(BrightenColor(ColorOf(p), amount));
 }

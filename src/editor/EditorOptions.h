@@ -19,4 +19,6 @@ struct TEditorOptions {
     int SpecHQ = 1;  // 0 draft
     String GradientName = L"Furnace";
     String LastScript;
+
+    void LimitOptions();  // to what there is, whatever was read
 };

@@ -13,7 +13,7 @@ public:
     float DynamicRange = 96;
     void SetThreading(int flags) { ThreadingFlags = uint8_t(flags); }
     bool LoadGradient(const String&) { return false; }
-    void PaintWave(TDIB&, const TRect&, TColor) {}
+    void PaintWave(TDIB&, const TRect&, TPixel) {}
 };
 
 class TEditorPainter {
@@ -22,6 +22,9 @@ public:
     void EnvVisualPaint(TObject*) {}
     void Forget() {}  // the sample or envelope that was painted last is going away: no hit tests with it
 };
+
+// DragState: what the mouse or a finger is doing in the view.
+constexpr int Selecting = 1, TuningTempo = 6;
 
 class TEditorMouse {
 public:

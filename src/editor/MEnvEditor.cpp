@@ -1,1 +1,163 @@
+// The editor's life, its edits, and what it tells its owner.
+#include "editor/MEnvEditor.h"
+
+#include <cassert>
+
+#include "controls/QuickBtn.h"
+#include "controls/QuickLabels.h"
+#include "editor/CrossfadeEdges.h"
 #include "editor/EditorParts.h"
+#include "vcl/Forms.h"
+
+constexpr UINT WM_POPUPMENU = WM_USER + 333;  // W: the index for PopupMenuAt
+
+TMEnvEditor::TMEnvEditor() = default;
+TMEnvEditor::~TMEnvEditor() = default;
+
+void TMEnvEditor::Init() {
+    TWPFrame::Init();
+    SetQuickFlags(QuickFlags() | qfNoFlicker | qfDIBOnly);
+}
+
+void TMEnvEditor::CreateParts() {
+    Painter = std::make_unique<TEditorPainter>(*this);
+    Mouse = std::make_unique<TEditorMouse>(*this);
+    Undo = std::make_unique<TUndoHistory>(*this);
+    Menus = std::make_unique<TEditorMenus>(*this);
+    Commands = std::make_unique<TEditorCommands>(*this);
+    Regions = std::make_unique<TEditorRegions>(*this);
+    Files = std::make_unique<TEditorFiles>(*this);
+}
+
+void TMEnvEditor::Shutdown() {
+    Mouse->StopAutoScroll();
+    Scope.reset();
+    Undo->SetUndoDepth(0);
+    TWPFrame::Shutdown();
+}
+
+void TMEnvEditor::Paint() {
+    if (QuickCanvas().DIB) QuickCanvas().DIB->FillRect(GetRect_Outside(), OpaquePixelOf(Color()));
+}
+
+TRect TMEnvEditor::GetRect_Opacity() {
+    return GetRect_Outside();
+}
+
+TRect TMEnvEditor::GetRect_Outside() {
+    return {-BorderSize, -BorderSize, Width() + BorderSize, Height() + BorderSize};
+}
+
+void TMEnvEditor::Dispatch(TMessage& message) {
+    if (message.Msg == WM_POPUPMENU) return PopupMenuAt(int(message.WParam), false);
+    TWPFrame::Dispatch(message);
+    if (message.Msg != CM_ENABLEDCHANGED || !EnvVisual) return;
+    LevelGradient.clear();
+    EnvVisual->Invalidate();
+    TQuickPopupMenu* const menu = GetOpenQuickPopupMenu();
+    if (!Enabled() && menu && (menu == Menus->WAVOptionsMenu || menu == Menus->EnvOptionsMenu)) CloseQuickPopupMenu();
+}
+
+// ---- Edits
+
+void TMEnvEditor::BeginEdit(TMEUpdate flags) {
+    EditStack.push_back(flags);
+    if (flags & (MEUpdate_Waveform | MEUpdate_Format | MEUpdate_Regions)) Modified = true;
+    if (!OnBeginUpdate) return;
+    try {
+        OnBeginUpdate(this, flags);
+    } catch (...) {
+        EditStack.pop_back();
+        throw;
+    }
+}
+
+void TMEnvEditor::EndEdit(bool repaint) {
+    assert(!EditStack.empty());
+    if (EditStack.empty()) return;
+    const TMEUpdate flags = EditStack.back();
+    EditStack.pop_back();
+    try {
+        if (flags & MEUpdate_Format) SetViewMode(VisMode);
+        if (flags & MEUpdate_Points) Mouse->UpdateDecayWheel();
+        if (flags & MEUpdate_Regions) UpdateDownbeat();
+        SyncRegionLock();
+    } catch (...) {  // the owner's locks come first
+        Application->HandleException(this);
+    }
+    if (OnEndUpdate) OnEndUpdate(this, flags);
+    if (repaint) Repaint();
+}
+
+TEditorEdit::~TEditorEdit() {
+    try {
+        Editor.EndEdit(Repaint);
+    } catch (...) {
+        Application->HandleException(&Editor);
+    }
+}
+
+void TMEnvEditor::CrossfadeEdges(int flags, TWAVSample* sample, int first, int last) {
+    if (!CrossfadeEditing) return;
+    if (!sample) sample = Sample;
+    if (!sample) return;
+    if (first < 0) GetSelectionFrames(first, last);
+    ::CrossfadeEdges(EdgeStore, *sample, flags, first, last);
+}
+
+// ---- The owner
+
+intptr_t TMEnvEditor::NotifyHost(TMEHostEvent event, int index, intptr_t value) {
+    return OnDispatcher ? OnDispatcher(this, event, index, value) : 0;
+}
+
+void TMEnvEditor::SetStatusText(const String& text) {
+    if (OnShowHint) OnShowHint(this, text);
+}
+
+void TMEnvEditor::PopupMenuAt(int index, bool deferred) {
+    if (CloseQuickPopupMenu()) return;
+    if (deferred) {
+        PostMessageW(Handle(), WM_POPUPMENU, WPARAM(index), 0);
+        return;
+    }
+    TQuickPopupMenu* const menu = Sample ? Menus->WAVOptionsMenu : Menus->EnvOptionsMenu;
+    POINT cursor;
+    if (!menu || !GetCursorPos(&cursor)) return;
+    TMenuItem* const items = menu->Items();
+    TMenuItem* const item = index >= 0 && index < items->Count() ? items->Items(index) : nullptr;
+    RunQuickPopupMenu(menu, cursor.x, cursor.y, EnvVisual, item);
+}
+
+// ---- Modes that buttons show
+
+void TMEnvEditor::SetStepDown(bool down) {
+    StepBtn->SetDownNotify(down, true);
+}
+void TMEnvEditor::SetSnapDown(bool down) {
+    SnapBtn->SetDownNotify(down, true);
+}
+void TMEnvEditor::SetSlideDown(bool down) {
+    SlideBtn->SetDownNotify(down, true);
+}
+
+void TMEnvEditor::SetCrossfadeEditing(bool value) {
+    if (value == CrossfadeEditing) return;
+    CrossfadeEditing = value;
+    CFEditingBtn->SetDown(value);
+    NotifyHost(TMEHostEvent::ViewOptions);
+}
+
+void TMEnvEditor::SyncRegionLock() {
+    if (Menus->LockRegionsMenu) RegionsLocked = Menus->LockRegionsMenu->Checked();
+    if (Sample) Sample->RegionsLocked = RegionsLocked;
+}
+
+void TMEnvEditor::SetEnvDisplayLevel(float level) {
+    NoiseLevel = level;
+    if (ViewNoise) EnvVisual->Invalidate();
+}
+
+void TMEnvEditor::SetViewNoise(bool on) {
+    ViewNoiseBtn->SetDownNotify(on, true);
+}

@@ -113,7 +113,8 @@ public:
     void EndEdit(bool repaint);
     int EditDepth() const { return int(EditStack.size()); }
     // Keeps the edges of an edited range free of clicks: captures them, then fades between old and new
-    // (CrossfadeEdges.h names the flags). Without CrossfadeEditing it does nothing.
+    // (CrossfadeEdges.h names the flags). Without CrossfadeEditing it does nothing. No sample: the editor's; no range:
+    // the selection.
     void CrossfadeEdges(int flags, TWAVSample* sample = nullptr, int first = -1, int last = -1);
 
     // ---- Selection
@@ -188,6 +189,7 @@ public:
     void ShowPlayCursor(double position, TColor colour);
     void ClearPlayMarkers();
     TRect GetPlayMarkerRect(const TPlayMarker& marker) const;
+    void PaintPlayMarker(const TPlayMarker& marker, TDIB& dib, TRect rect);  // rect: GetPlayMarkerRect's, moved
     void FollowPlayPosition(double position, bool follow);
     bool CanFollow() const;
     void ScrollSelectionIntoView(bool force);
@@ -240,7 +242,6 @@ public:
     TStringList ScriptFiles;
     void BuildGradientMenu();
     void BuildScriptsMenu();
-    void RunScript(const String& fileName);
     void LoadSpectrumGradient();
 
     // ---- The owner
@@ -288,6 +289,7 @@ public:
     void Init() override;
     void Build() override;
     void Loaded() override;
+    void Resize() override;
     void Shutdown() override;
     void Paint() override;
     TRect GetRect_Opacity() override;
@@ -299,21 +301,19 @@ private:
     const TWAVSample* AxisSample() const override { return Sample; }
     double SnapToRegions(double time) const;
 
-    void BuildPanels();
+    void CreateParts();
+    void BuildView();
     void BuildEnvPanel();
     void BuildLFOPanel();
     void BuildGlobalPanel();
 
-    void AttachScope();
+    void CreateScope();
     void DetachSample();
     void ShowEnvelopeSettings();
-    void ShowLFOSettings();
     void UpdateLFOPauses();
-    void UpdateSampleTimeRange();
+    void UpdateLaneLengths();
     void InvalidatePlayMarker(const TPlayMarker& marker);
-    void InvalidateChange(const TRect& view, const TRect& scroller);
 
-    void FrameResize(TObject*);
     void TimeScrollerChange(TObject*);
     void TimeScrollerRelease(TObject*);
     void TimeScrollerPaintKnob(TObject*, TQuickControlCanvasEx& canvas, TRect rect, int part, int state);
@@ -323,11 +323,10 @@ private:
     void GlobalPanelMouseDown(TObject* sender, TMouseButton button, TShiftState shift, int x, int y);
     void MenuBtnBeforePopup(TObject*, TPoint& p);
     void GradientItemClick(TObject* sender);
-    void ScriptItemClick(TObject* sender);
 
     std::vector<TMEUpdate> EditStack;
     std::unique_ptr<TWAVSample> EdgeStore;  // what CrossfadeEdges has captured
-    bool IsUpdatingRanges = false;
+    bool IsUpdatingRanges = false, IsShowingTimes = false;
 };
 
 // An edit, from here to the end of the scope, whatever happens meanwhile.
@@ -338,18 +337,9 @@ public:
     }
     TEditorEdit(const TEditorEdit&) = delete;
     TEditorEdit& operator=(const TEditorEdit&) = delete;
-    ~TEditorEdit() { Editor.EndEdit(Repaint); }
+    ~TEditorEdit();
 
 private:
     TMEnvEditor& Editor;
     bool Repaint;
 };
-
-// ---- Shared by all editors of the process. They start with the library's units (EditorUnits).
-// Below the product's data folder: a folder for each edit mode, from -1 (samples) on, which file dialogs remember, and
-// as number 3 the data folder itself, with its final "\".
-void SetEditorDataFolder(const String& folder);
-String& EditorFolder(int index);
-String& ReverbImpulseFolder();
-std::vector<String>& RecentFiles();  // the latest first; empty places at the end
-void AddRecentFile(const String& fileName);

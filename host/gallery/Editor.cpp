@@ -1,0 +1,72 @@
+// The sample editor with a sample made here, with an equaliser curve, and with an envelope.
+#include <cmath>
+#include <numbers>
+
+#include "editor/MEnvEditor.h"
+#include "gallery/Gallery.h"
+
+namespace {
+
+// What an editor shows lives as long as the page.
+template <class T>
+class TOwnedObject : public TComponent {
+public:
+    std::unique_ptr<T> Object;
+};
+template <class T>
+T* Keep(TComponent* page, std::unique_ptr<T> object) {
+    auto* owner = Make<TOwnedObject<T>>(page, L"");
+    owner->Object = std::move(object);
+    return owner->Object.get();
+}
+
+// Four decaying notes with a touch of noise, a region around each.
+std::unique_ptr<TWAVSample> MakeSample() {
+    constexpr int rate = 44100, noteLength = rate / 2;
+    auto sample = std::make_unique<TWAVSample>(2, sfFloat32, 4 * noteLength, true);
+    sample->SampleRate = sample->StoredRate = rate;
+    uint32_t seed = 1;
+    for (int i = 0; i < sample->Length; i++) {
+        const int note = i / noteLength, at = i % noteLength;
+        const double fade = std::exp(-7.0 * at / noteLength) * std::min(1.0, at / 100.0);
+        const double phase = 2 * std::numbers::pi * 110 * (note + 2) * at / rate;
+        seed = seed * 1664525 + 1013904223;
+        const double noise = (seed / 4294967296.0 - 0.5) * fade * fade;
+        sample->SetSample(i, 0, float(fade * 0.8 * std::sin(phase) + noise * 0.4));
+        sample->SetSample(i, 1, float(fade * 0.7 * std::sin(phase * 1.5) - noise * 0.4));
+    }
+    for (int note = 0; note < 4; note++)
+        sample->AddRegion("Note " + std::to_string(note + 1), note * noteLength,
+                          note == 3 ? MarkerEnd : (note + 1) * noteLength - 1);
+    return sample;
+}
+
+TMEnvEditor* MakeEditor(TGalleryPanel& page, const TBounds& bounds) {
+    auto* editor = Make<TMEnvEditor>(&page, L"", bounds);
+    editor->ShowLoadHint = true;
+    editor->UpdateColors();
+    return editor;
+}
+
+void BuildEditor(TGalleryPanel& page) {
+    page.Text(12, 4, L"A sample");
+    MakeEditor(page, {12, 24, 740, 200})->SetSample(Keep(&page, MakeSample()));
+
+    page.Text(12, 234, L"A curve over a fixed length");
+    auto map = CreateEnvelope<TMMap>();
+    map->Flags = 0;
+    map->FixedLength = 1;
+    map->ClearPoints();
+    for (const auto& [delta, value] : {std::pair{0.0, 0.5f}, {0.2, 0.7f}, {0.3, 0.3f}, {0.3, 0.8f}, {0.2, 0.5f}})
+        map->AddPoint(delta, value, 0.3f);
+    map->Prepare();
+    MakeEditor(page, {12, 254, 740, 130})->SetEnvelope(Keep(&page, std::move(map)));
+
+    page.Text(12, 394, L"An envelope");
+    MakeEditor(page, {12, 414, 365, 120})->SetEnvelope(Keep(&page, CreateEnvelope<TMEnvelope>()));
+    page.Text(388, 394, L"An LFO");
+    MakeEditor(page, {388, 414, 364, 120})->SetEnvelope(Keep(&page, CreateEnvelope<TMLFO>()));
+}
+const TGalleryPage editor(L"Editor", BuildEditor);
+
+}  // namespace

@@ -1,0 +1,77 @@
+// All colours of the editor follow from one.
+#include "controls/CheckBoxes.h"
+#include "controls/QuickScroller.h"
+#include "controls/VectorWheel.h"
+#include "editor/EditorParts.h"
+#include "ui/WallpaperPanels.h"
+
+static TPixel BlendPixel(TPixel a, TPixel b, int amount) {
+    return PixelOf(BlendColor(ColorOf(a), ColorOf(b), amount));
+}
+
+void TMEnvEditor::UpdateColors() {
+    BaseColor |= 0xFF000000;
+    UpdateGridColor();
+    ShadeColor = OpaquePixelOf(BrightenColor(BaseColor, -16));
+    EnvColors[2] = OpaquePixelOf(BaseColor);
+    PointColors[2] = BrightenPixel(EnvColors[2], 48);
+    WaveColor = OpaquePixelOf(BrightenColor(BaseColor, 56));
+    RegionColorSlots[7] = ColorOf(PointColors[0]);
+    PanelColor = BrightenColor(BaseColor, -112) & 0xFFFFFF;
+    PanelTextColor = BrightenColor(BaseColor, 8) & 0xFFFFFF;
+
+    const TPixel panel = OpaquePixelOf(PanelColor);
+    for (int i = 0; i < 3; i++) {
+        DimEnvColors[i] = BlendPixel(EnvColors[i], panel, 192);
+        DimPointColors[i] = BlendPixel(PointColors[i], panel, 192);
+    }
+    DimEnvColors[1] = DimEnvColors[0];
+    DimPointColors[1] = DimPointColors[0];
+    DimWaveColor = BlendPixel(WaveColor, panel, 192);
+    for (int i = 0; i < 8; i++) DimRegionColors[i] = BlendPixel(OpaquePixelOf(RegionColorSlots[i]), panel, 128);
+
+    for (TQuickScroller* bar : {TimeScroller, LevelScroller}) {
+        bar->SetColor(PanelColor);
+        bar->QuickFont().SetColor(BrightenColor(PanelColor, 160));
+    }
+    for (TWPControl* each : {EnvPanel, LFOPanel, GlobalPanel}) ColorizePanel(each);
+    MenuBtn->QuickFont().SetColor(BrightenColor(PanelTextColor, 16));
+    NotifyHost(TMEHostEvent::ViewOptions);
+    TShadePair shades;
+    shades.Init(PanelColor, 86);
+    SetColor(shades.Shade(-1.2f) & 0xFFFFFF);
+}
+
+void TMEnvEditor::ColorizePanel(TWPControl* panel) {
+    panel->SetColor(PanelColor);
+    for (int i = 0; i < panel->ControlCount(); i++) {
+        TControl* const control = panel->Controls(i);
+        if (auto* wheel = dynamic_cast<TVectorWheel*>(control)) {
+            wheel->SetColor(BrightenColor(PanelColor, 24));
+            wheel->SetFillColor(PanelTextColor);
+            wheel->SetFillPressedColor(BrightenColor(PanelTextColor, 32));
+        } else if (auto* box = dynamic_cast<TVectorCheckBox*>(control)) {
+            box->SetCheckOnColor(BrightenColor(PanelTextColor, 20));
+            box->SetCheckOffColor(BrightenColor(PanelTextColor, -60));
+        }
+        auto* quick = dynamic_cast<TQuickGraphicControl*>(control);
+        if (!quick || !quick->HasQuickFont()) continue;
+        const TColor color =
+            control->Tag == 1 ? BlendColor(PanelTextColor, PanelColor, 80) : BrightenColor(PanelTextColor, 4);
+        if (quick->QuickFont().Color() != color) quick->QuickFont().SetColor(color);
+    }
+}
+
+void TMEnvEditor::UpdateGridColor() {
+    GridColor = BrightenColor(BaseColor, InvGrid ? -101 : -112);
+    if (Frozen) GridColor = BlendColor(TintColorHLS(GridColor, 0xFBC82F, 127 / 255.0f), GridColor, 32);
+}
+
+void TMEnvEditor::UseToolColors() {
+    BaseColor = 0xFFAEA89F;
+    EnvColors[0] = BrightenPixel(TPixel(0xFF9FA8AD), 40);
+    PointColors[0] = TPixel(0xFFFFA830);
+    EnvColors[1] = BrightenPixel(EnvColors[0], 16);
+    PointColors[1] = BrightenPixel(PointColors[0], 16);
+    UpdateColors();
+}

@@ -1,0 +1,135 @@
+// What the editor remembers in the registry, and what it offers from the data folder.
+#include <bit>
+
+#include "controls/CheckBoxes.h"
+#include "core/FileTools.h"
+#include "core/QuickRegistry.h"
+#include "editor/EditorFolders.h"
+#include "editor/EditorParts.h"
+#include "ui/SaveToReg.h"
+
+void TEditorOptions::LimitOptions() {
+    const auto limit = [](int& value, int min, int max, int fallback) {
+        if (value < min || value > max) value = fallback;
+    };
+    limit(SnapKind, 0, 4, 0);
+    limit(VisMode, 0, 1, 0);
+    limit(SpecMaxBands, 64, 8192, 1024);
+    SpecMaxBands = int(std::bit_floor(unsigned(SpecMaxBands)));
+    limit(ScopeStereo, 0, 3, 1);
+    limit(TimeFormat, -1, 2, -1);
+    limit(SpecHQ, 0, 1, 1);
+}
+
+static void StoreRecentFiles(TQuickRegIniFile& ini, bool save) {
+    constexpr int places = 10;
+    std::vector<String>& files = RecentFiles();
+    if (save) {
+        for (size_t i = 0; i < files.size(); i++) ini.WriteString(L"MRU", IntToStr(int64_t(i)), files[i]);
+        return;
+    }
+    if (!files.empty()) return;  // another editor has read them
+    for (int i = 0; i < places; i++) {
+        const String name = ini.ReadString(L"MRU", IntToStr(i), L"");
+        if (!name.empty() && FileExistsQuiet(name)) files.push_back(name);
+    }
+    files.resize(places);
+}
+
+void TMEnvEditor::LoadSaveSettings(bool save) {
+    if (SettingsPath.empty()) return;
+    try {
+        TQuickRegIniFile ini(SettingsPath);
+        const String section = L"Environment";
+        StoreBooleanValues({{L"ViewRegions", &ViewRegions},
+                            {L"ViewLoop", &ViewLoop},
+                            {L"ViewScrollerAbove", &ViewScrollerAbove},
+                            {L"ViewGradient", &ViewGradient},
+                            {L"InvGrid", &InvGrid},
+                            {L"NoAudioUndo", &NoAudioUndo},
+                            {L"ScopeFancy", &ScopeFancy},
+                            {L"SpecNatView", &SpecNatView},
+                            {L"SpecNatWeight", &SpecNatWeight},
+                            {L"SpecReassigned", &SpecReassigned},
+                            {L"SpecEnhancedTime", &SpecEnhancedTime},
+                            {L"CFEditing", &CrossfadeEditing},
+                            {L"DualVisMode", &DualVisMode}},
+                           ini, section, save);
+        StoreIntegerValues({{L"SnapKind", &SnapKind},
+                            {L"VisMode", &VisMode},
+                            {L"SpecMaxBands", &SpecMaxBands},
+                            {L"ScopeStereo", &ScopeStereo},
+                            {L"TimeFormat", &TimeFormat},
+                            {L"SpecHQ", &SpecHQ}},
+                           ini, section, save);
+        if (!save) LimitOptions();
+        // The buttons' own handlers write what they stand for.
+        const int viewMode = VisMode;
+        const bool crossfade = CrossfadeEditing;
+        StoreControlValues(
+            {SlideBtn, SnapBtn, StepBtn, CFEditingBtn, FreezeBtn, ViewPointsBtn, ViewNoiseBtn, VisModeBtn}, ini,
+            section, save);
+        StoreRecentFiles(ini, save);
+        if (save) {
+            ini.WriteString(section, L"SpecGradient", GradientName);
+        } else {
+            GradientName = ini.ReadString(section, L"SpecGradient", GradientName);
+            SetViewMode(viewMode);
+            SetCrossfadeEditing(crossfade);
+            SetSnapKind(SnapKind);
+            UpdateGridColor();
+        }
+    } catch (...) {  // settings are worth no message
+    }
+    if (!save) NotifyHost(TMEHostEvent::ViewOptions);
+}
+
+String& TMEnvEditor::GetDataFolder() const {
+    return EditorFolder(EditMode);
+}
+
+// ---- Spectrum gradients and scripts
+
+constexpr const wchar_t* GradientFolder = L"Spectrum gradients\\";
+
+void TMEnvEditor::BuildGradientMenu() {
+    if (TQuickMenuItem* const menu = Menus->DisSetMenu) {
+        TStringList names;
+        const String extension = L".BMP";
+        FindFiles(EditorFolder(DataFolder) + GradientFolder, {&extension, 1}, names,
+                  ffRelativeNames | ffWithoutExtension);
+        if (names.Count() > 0) AddQuickMenuItem(menu, menu->Count(), L"-Spectrum gradient", {});
+        for (int i = 0; i < names.Count(); i++) {
+            TQuickMenuItem* const item = AddQuickMenuItem(menu, menu->Count(), names[i], {});
+            item->OnClick = Bind<&TMEnvEditor::GradientItemClick>(this);
+            item->AutoCheck = item->RadioItem = true;
+            item->GroupIndex = 3;
+            item->SetChecked(names[i] == GradientName);
+        }
+    }
+    LoadSpectrumGradient();
+}
+
+void TMEnvEditor::LoadSpectrumGradient() {
+    const String file = EditorFolder(DataFolder) + GradientFolder + GradientName + L".bmp";
+    if (Scope && FileExistsQuiet(file)) Scope->LoadGradient(file);
+    Repaint();
+}
+
+void TMEnvEditor::GradientItemClick(TObject* sender) {
+    GradientName = static_cast<TQuickMenuItem*>(sender)->Caption();
+    LoadSpectrumGradient();
+    if (VisMode != 1) SetViewMode(1);
+}
+
+// There is nothing yet that could run them: they are listed, and greyed.
+void TMEnvEditor::BuildScriptsMenu() {
+    TQuickMenuItem* const menu = Menus->ScriptsMenu;
+    if (!menu) return;
+    const String extension = L".QXSCRIPT";
+    ScriptFiles.Clear();
+    FindFiles(EditorFolder(DataFolder) + L"Scripts\\", {&extension, 1}, ScriptFiles,
+              ffRelativeNames | ffWithoutExtension);
+    for (int i = 0; i < ScriptFiles.Count(); i++)
+        AddQuickMenuItem(menu, menu->Count(), ScriptFiles[i], {})->SetEnabled(false);
+}

@@ -1,0 +1,10 @@
+#include "editor/Units.h"
+
+#include "editor/EditorFolders.h"
+
+TUnitTable EditorUnits() {
+    static constexpr TUnit units[] = {
+        {StartEditorFolders, StopEditorFolders},
+    };
+    return units;
+}
