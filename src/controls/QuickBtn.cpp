@@ -23,18 +23,20 @@ void TCustomQuickBtn::Init() {
 void TCustomQuickBtn::Loaded() {
     TCustomSelector::Loaded();
     TakeFromSource();
-    if (FOptions.Has(tbDownArrow)) {
-        FOptions -= tbOnOver;
-        if (FFXType == FX_None) {
-            SetFXType(FX_Color);
-            FXWhen = FX_OnOver;
-            FXAttack = 85;
-            FXRelease = 64;
-        }
-    }
+    UseDropDownLook();
     QuickCanvas().FreeUnusedResources();
     if (IsVectorFrame(FStyle)) DropGlyph();
     if (OnGetText) UpdateTextFromState();
+}
+
+void TCustomQuickBtn::UseDropDownLook() {
+    if (!FOptions.Has(tbDownArrow)) return;
+    FOptions -= tbOnOver;
+    if (FFXType != FX_None) return;
+    SetFXType(FX_Color);
+    FXWhen = FX_OnOver;
+    FXAttack = 85;
+    FXRelease = 64;
 }
 
 void TCustomQuickBtn::ChangeScale(int m, int d) {

@@ -128,7 +128,7 @@ public:
     // Opens the menu at the button's edge and returns when it has closed.
     void DropDown(TPopupMenu* menu, TPopupAlign align, bool matchWidth);
     void PopupAt(TPopupMenu* menu, TPoint screenPoint, TMouseButton button);
-    void ShowPopup(bool atCursor);
+    void ShowPopup(bool atCursor);  // from code; a second call closes it
 
     // ---- Painting, for descendants
     void Paint() override;
@@ -154,6 +154,7 @@ public:
     void Dispatch(TMessage& message) override;
 
 protected:
+    void UseDropDownLook();  // with tbDownArrow it lights up below the mouse
     void DropGlyph();
     void UpdateTextFromState();  // asks OnGetText
     TPoint GlyphSize;            // in pixels of the screen
@@ -166,6 +167,14 @@ private:
     bool OpensMenu(TMouseButton button) const;
     bool HandleAccelerator(const TMessage& message);
     bool HitsFrame(const TMessage& message);
+
+    struct TPopupMargins {
+        int Inset, Length;
+    };
+    TPopupMargins GetPopupMargins(TPopupAlign align) const;
+    int PopupBorderWidth() const;
+    void FlattenCorners(TPopupAlign align);
+    void PreparePopupColors(TObject* sender, TQuickPopupMenuWindow* window);
 
     TDIBmp* Strip() const;
     void GlyphChanged(TObject*) { UpdateGlyphIndexes(); }
@@ -200,6 +209,8 @@ private:
     int FLightLevel = 0;
     float FlashLevel = 0;
     bool LightTarget = false, TogglePending = false;
+
+    TOnOpenWindow OwnMenuEvent;  // the open menu's own, while the button colours it
 
     enum class TPress { None, WasUp, WasDown };  // a press under way, and the state before it
     TPress Press = TPress::None;

@@ -185,6 +185,8 @@ void TNewMenu::Paint() {
     const TColor base = ColorToRGB(Color());
     const int luma = ColorLuma(base);
     const TPixel edge = OpaquePixelOf(BrightenColor(base, -72 * luma / 256));
+    TPixel hotText = OpaquePixelOf(ExtraColor);
+    if (hotText == TPixel(0xFFFFFFFF)) hotText = TPixel(0xFFFEFEFE);  // plain white stands for the font's own colour
     const TRect all = {0, 0, Width(), Height()};
     if (FStyle != MB_Transparent) dib.FillFramedRect(all, edge, OpaquePixelOf(base), 256, Metrics().LineWidth);
     for (int i = 0; i < int(Records.size()); i++) {
@@ -198,7 +200,7 @@ void TNewMenu::Paint() {
         if (i == FHotIndex && FStyle == MB_Transparent) PaintHotGlow(r);
         if (i == FHotIndex && FStyle != MB_Transparent) PaintHot(r, BrightenColor(base, -88 * luma / 256), i);
         dib.DrawText(QuickFont(), record.Caption, r, QFT_Center | QFT_VCenterCapitals | QFT_ShowAmpersand,
-                     i == FHotIndex ? OpaquePixelOf(ExtraColor) : QuickFont().GetRGBAColor(), 272);
+                     i == FHotIndex ? hotText : QuickFont().GetRGBAColor(), 272);
     }
 }
 

@@ -103,7 +103,7 @@ void TQuickMenuProp::SetColorScheme(TColor base, TColor hot) {
     HeadingBackColor = BrightenColor(base, shift + 20);
     HeadingTextColor = BrightenColor(base, shift + 112);
     TextColor = BrightenColor(base, 16);
-    HotTextColor = BrightenColor(hot, 152);
+    HotTextColor = ColorLuma(hot) < 150 ? BrightenColor(hot, 152) : BackColor;  // readable on any highlight
     DisabledTextColor = BrightenColor(base, shift + 24);
     SoftHotColor = BrightenColor(BackColor, 6);
     Padding = {};

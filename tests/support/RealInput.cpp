@@ -6,7 +6,10 @@
 
 #include "vcl/Application.h"
 
+bool PumpAfterInput = true;
+
 void Pump(int milliseconds) {
+    if (!PumpAfterInput) return;
     const DWORD start = GetTickCount();
     do {
         Application->ProcessMessages();

@@ -13,6 +13,7 @@
 enum class TButton { Left, Right, Middle };
 
 void Pump(int milliseconds = 30);  // handles messages for that long; each function below ends with it
+extern bool PumpAfterInput;        // False while a modal loop (a menu, a dialog) handles them itself
 
 void MoveMouse(int x, int y);
 void PressMouse(TButton button = TButton::Left);
