@@ -152,7 +152,7 @@ void TCustomWPForm::PositionChanging(TMessage& message) {
     if (pos.flags & SWP_NOMOVE) pos.x = Left(), pos.y = Top();
     if (pos.flags & SWP_NOSIZE) pos.cx = Width(), pos.cy = Height();
     const WINDOWPOS proposal = pos;
-    ClampPosition(pos.x, pos.y, pos.cx, pos.cy);
+    if (!IsScaling || !Parent()) ClampPosition(pos.x, pos.y, pos.cx, pos.cy);  // the parent grows after its children
 
     const bool isMaximized = IsZoomed(WindowHandle());
     if (isMaximized) {
