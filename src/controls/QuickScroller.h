@@ -12,10 +12,13 @@
 //     bar->OnChange = Bind<&TMyFrame::BarChange>(this);  // shows GetShownPosition() and GetShownSelLength()
 //
 // OnChange tells that what is shown has changed, during smoothing once per frame; OnRelease that the user let go.
+#include <cmath>
+
 #include "controls/QuickBorderedControl.h"
 #include "controls/QuickBtn.h"
 #include "controls/ScrollRange.h"
 #include "dsp/DSP_Smoothing.h"
+#include "ui/SaveToReg.h"
 
 enum TNumBarOption {
     nbInteger,
@@ -69,7 +72,7 @@ enum TScrollerPart { spTrack = -1, spHandle = -2, spLeftArrow = 0, spRightArrow,
 class TQuickScrollerHandle;
 class TQuickScrollerBtn;
 
-class TQuickScroller : public TQuickBorderedControl {
+class TQuickScroller : public TQuickBorderedControl, public IStoredValue {
 public:
     // ---- The values. Setting one of them limits the others.
     double Min() const { return Range.Min; }
@@ -93,6 +96,8 @@ public:
 
     // ---- Moving. Flags: TScrollToFlags
     void ScrollTo(double position, bool notify = true, int flags = stSmooth);
+    int GetStoredValue() const override { return int(std::lround(View.Start)); }
+    void SetStoredValue(int value) override { ScrollTo(value); }
     void SetSelection(double position, double length, bool notify = true, int flags = stSmooth);
     void SetSelRange(double a, double b, bool notify = true, int flags = stSmooth);
     void ZoomAround(double factor, double anchor);  // the point at Anchor of the view (0..1) stays

@@ -5,6 +5,7 @@
 // OnChange tells of a new value: by the user, or by SetValueEx with notify. SetValue is silent. OnRelease tells that a
 // gesture has ended (mouse up, a notch of the wheel, a reset): whoever stores the value does it there.
 #include "ui/QuickControls.h"
+#include "ui/SaveToReg.h"
 #include "vcl/StringList.h"
 
 // What the "High Visibility" setting does to a control.
@@ -21,14 +22,16 @@ enum TTrackBarOrientation { trHorizontal, trVertical };
 int ClampToRange(int64_t value, int min, int max);
 int WrapToRange(int64_t value, int min, int max);
 
-class TCustomSelector : public TQuickGraphicControl {
+class TCustomSelector : public TQuickGraphicControl, public IStoredValue {
 public:
     static constexpr int NoDefault = INT32_MAX;
 
     int Value() const { return FValue; }
     void SetValue(int value) { SetValueEx(value, false); }
     virtual void SetValueEx(int value, bool notify) = 0;  // limits the value to the range
-    void StepValue(int delta, bool wrap);                 // notifies
+    int GetStoredValue() const override { return FValue; }
+    void SetStoredValue(int value) override { SetValueEx(value, true); }
+    void StepValue(int delta, bool wrap);  // notifies
 
     int Min() const { return FMin; }
     int Max() const { return FMax; }

@@ -3,18 +3,21 @@
 // at the left.
 #include "controls/Selectors.h"
 #include "graphics/BmpLists.h"
+#include "ui/SaveToReg.h"
 
 enum TTickMark { tmBottomRight, tmTopLeft, tmBoth };
 
 class TSliderKnob;
 
-class TTrackSlider : public TQuickCustomControl {
+class TTrackSlider : public TQuickCustomControl, public IStoredValue {
 public:
     static constexpr int NoDefault = INT32_MAX;
 
     int Position() const { return FPosition; }
     void SetPosition(int value) { SetPositionEx(value, false); }
     void SetPositionEx(int value, bool notify);
+    int GetStoredValue() const override { return FPosition; }
+    void SetStoredValue(int value) override { SetPosition(value); }
     void SetPosition_NoUpdate(int value) { FPosition = value; }  // neither limited nor shown
     int Min = 0, Max = 1000;
     int LineSize = 10, PageSize = 100;  // of keys, and of clicks beside the knob

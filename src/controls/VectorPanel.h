@@ -11,6 +11,7 @@
 // except those with NoScroll. A descendant that scrolls a content of its own takes sbScrollChildren out and paints by
 // HPos and VPos.
 #include "controls/QuickScroller.h"
+#include "ui/SaveToReg.h"
 
 enum TQuickScrollBoxOption {
     sbScrollChildren,
@@ -52,7 +53,7 @@ public:
     void Dispatch(TMessage& message) override;
 };
 
-class TVectorPanel : public TExtraQuickCustomControl {
+class TVectorPanel : public TExtraQuickCustomControl, public IStoredValue {
 public:
     // ---- Look
     TVectorPanelStyle Style() const { return FStyle; }
@@ -70,6 +71,8 @@ public:
     // ---- Folding
     bool Collapsed() const { return FCollapsed; }
     void SetCollapsed(bool value);
+    int GetStoredValue() const override { return FCollapsed; }
+    void SetStoredValue(int value) override { SetCollapsed(value != 0); }
 
     // ---- Scrolling. Index 0 is horizontal, 1 vertical
     TQuickScrollBoxOptions ScrollOptions{sbScrollChildren};
