@@ -3,18 +3,8 @@
 //
 // Classes below the includes stand in for parts that are being written. Their members are what the frame calls. Whoever
 // lands a part removes its stand-in and includes its header instead; the frame then creates and calls the real one.
+#include "editor/HQWAVScope.h"
 #include "editor/MEnvEditor.h"
-
-class THQWAVScope : public TQuickGraphicControl {
-public:
-    TWAVSample* Sample = nullptr;
-    uint8_t ThreadingFlags = 0, SoftCurve = 1, FancyPeaks = 0;
-    int MipMapBlock = -96;
-    float DynamicRange = 96;
-    void SetThreading(int flags) { ThreadingFlags = uint8_t(flags); }
-    bool LoadGradient(const String&) { return false; }
-    void PaintWave(TDIB&, const TRect&, TPixel) {}
-};
 
 class TEditorPainter {
 public:
