@@ -53,6 +53,9 @@ void TMEnvEditor::ColorizePanel(TWPControl* panel) {
         } else if (auto* box = dynamic_cast<TVectorCheckBox*>(control)) {
             box->SetCheckOnColor(BrightenColor(PanelTextColor, 20));
             box->SetCheckOffColor(BrightenColor(PanelTextColor, -60));
+        } else if (auto* button = dynamic_cast<TQuickBtn*>(control)) {
+            button->SetColor(PanelColor);
+            button->SetExtraColor(BrightenColor(PanelTextColor, 16));  // while it is down
         }
         auto* quick = dynamic_cast<TQuickGraphicControl*>(control);
         if (!quick || !quick->HasQuickFont()) continue;

@@ -49,7 +49,7 @@ void BuildWheel(TMEnvEditor& editor, TWPControl* panel, const TWheelLine& line, 
     wheel->SetHint(line.Hint);
     wheel->SetStyles(VWR_FlatGauge, VWG_None, VWC_SoftBump, VWP_ShortLine);
     auto* label = editor.*line.Label = Make<TQuickLabel>(&editor, panel, line.LabelName, {left - 4, 21, 26, 10});
-    label->QuickFont().SetName(L"P_Small");
+    label->QuickFont().SetName(L"P_Tiny");
     label->SetOptions({loTransparent, loNoClicks, loHCenter, loVCenter});
     label->SetCaption(line.Text);
     label->SetEnabled(false);
@@ -58,7 +58,9 @@ void BuildWheel(TMEnvEditor& editor, TWPControl* panel, const TWheelLine& line, 
 TVectorCheckBox* BuildCheckBox(TMEnvEditor& editor, TWPControl* panel, const wchar_t* name, const wchar_t* caption,
                                const TBounds& bounds, const wchar_t* hint) {
     auto* box = Make<TVectorCheckBox>(&editor, panel, name, bounds);
-    box->QuickFont().SetName(L"P_Small");
+    box->QuickFont().SetName(L"P_Tiny");
+    box->SetSpacing(2);
+    box->SetCheckSize(8);
     box->SetCaption(caption);
     box->SetHint(hint);
     box->SetFXType(FX_Blend);
@@ -154,7 +156,7 @@ void TMEnvEditor::BuildView() {
 void TMEnvEditor::BuildEnvPanel() {
     EnvPanel = Make<TWPControl>(this, L"EnvPanel", {0, PanelTop, 152, 33});
     EnvPanel->OnPaint = Bind<&TMEnvEditor::GlobalPanelPaint>(this);
-    EnvEnableBtn = BuildCheckBox(*this, EnvPanel, L"EnvEnableBtn", L"", {4, 3, 10, 10}, L"|Enable envelope");
+    EnvEnableBtn = BuildCheckBox(*this, EnvPanel, L"EnvEnableBtn", L"", {4, 5, 12, 12}, L"|Enable envelope");
     int left = 20;
     for (const TWheelLine& line : envWheels) {
         BuildWheel(*this, EnvPanel, line, left);
@@ -165,8 +167,8 @@ void TMEnvEditor::BuildEnvPanel() {
         left += 22;
     }
     EnvGlobalBtn =
-        BuildCheckBox(*this, EnvPanel, L"EnvGlobalBtn", L"GLOBAL", {108, 4, 42, 11}, L"|Shared / retriggered envelope");
-    EnvTempoBtn = BuildCheckBox(*this, EnvPanel, L"EnvTempoBtn", L"TEMPO", {108, 18, 42, 11}, L"|Tempo-based time");
+        BuildCheckBox(*this, EnvPanel, L"EnvGlobalBtn", L"GLOBAL", {109, 4, 42, 12}, L"|Shared / retriggered envelope");
+    EnvTempoBtn = BuildCheckBox(*this, EnvPanel, L"EnvTempoBtn", L"TEMPO", {109, 17, 42, 12}, L"|Tempo-based time");
     EnvGlobalBtn->OnClick = EnvTempoBtn->OnClick = Bind<&TEditorMouse::EnvTempoBtnClick>(Mouse.get());
     EnvEnableBtn->OnClick = Bind<&TEditorMouse::LFOEnableBtnClick>(Mouse.get());
 }
@@ -174,7 +176,7 @@ void TMEnvEditor::BuildEnvPanel() {
 void TMEnvEditor::BuildLFOPanel() {
     LFOPanel = Make<TWPControl>(this, L"LFOPanel", {0, PanelTop, 152, 33});
     LFOPanel->OnPaint = Bind<&TMEnvEditor::GlobalPanelPaint>(this);
-    LFOEnableBtn = BuildCheckBox(*this, LFOPanel, L"LFOEnableBtn", L"", {4, 3, 10, 10}, L"|Enable LFO");
+    LFOEnableBtn = BuildCheckBox(*this, LFOPanel, L"LFOEnableBtn", L"", {4, 5, 12, 12}, L"|Enable LFO");
     int left = 20;
     for (const TWheelLine& line : lfoWheels) {
         BuildWheel(*this, LFOPanel, line, left);
@@ -182,9 +184,9 @@ void TMEnvEditor::BuildLFOPanel() {
         left += 22;
     }
     LFOSkewLabel->QuickFont().XSpacing /= 2;
-    LFOGlobalBtn = BuildCheckBox(*this, LFOPanel, L"LFOGlobalBtn", L"GLOBAL", {108, 4, 42, 11},
+    LFOGlobalBtn = BuildCheckBox(*this, LFOPanel, L"LFOGlobalBtn", L"GLOBAL", {109, 4, 42, 12},
                                  L"|Global / retriggered LFO phase");
-    LFOTempoBtn = BuildCheckBox(*this, LFOPanel, L"LFOTempoBtn", L"TEMPO", {108, 18, 42, 11}, L"|Tempo-based time");
+    LFOTempoBtn = BuildCheckBox(*this, LFOPanel, L"LFOTempoBtn", L"TEMPO", {109, 17, 42, 12}, L"|Tempo-based time");
     LFOGlobalBtn->OnClick = LFOTempoBtn->OnClick = Bind<&TEditorMouse::LFOTempoBtnClick>(Mouse.get());
     LFOEnableBtn->OnClick = Bind<&TEditorMouse::LFOEnableBtnClick>(Mouse.get());
 }

@@ -78,6 +78,7 @@ void TMEnvEditor::LoadSaveSettings(bool save) {
             SetCrossfadeEditing(crossfade);
             SetSnapKind(SnapKind);
             UpdateGridColor();
+            if (Sample) ApplyTimeFormat();
         }
     } catch (...) {  // settings are worth no message
     }

@@ -1,0 +1,38 @@
+#pragma once
+// An editor in a window, and a sample to show in it.
+#include <gtest/gtest.h>
+
+#include "editor/EditorParts.h"
+#include "support/RealInput.h"
+#include "ui/QuickPainting.h"
+#include "vcl/Building.h"
+#include "vcl/Forms.h"
+
+class TEditorForm : public TForm {
+public:
+    TMEnvEditor* Editor = nullptr;
+    void Build() override {
+        SetClientSize(714, 175);
+        Editor = Make<TMEnvEditor>(this, L"Editor", {0, 0, 714, 175});
+    }
+};
+
+// Ten seconds at 48 kHz with regions that begin each second from the first to the fourth, 500 ms long.
+inline std::unique_ptr<TWAVSample> MakeTestSample() {
+    auto sample = std::make_unique<TWAVSample>(1, sfFloat32, 480000, true);
+    sample->SampleRate = sample->StoredRate = 48000;
+    for (int i = 0; i < sample->Length; i++) sample->SetSample(i, 0, float(i % 100) / 100 - 0.5f);
+    for (int i = 1; i <= 4; i++) sample->AddRegion("R" + std::to_string(i), i * 48000, i * 48000 + 23999);
+    return sample;
+}
+
+struct TEditorWindowTest : testing::Test {
+    std::unique_ptr<TWAVSample> Sample = MakeTestSample();
+    const TOwned<TEditorForm> Form{Create<TEditorForm>(nullptr)};
+    TMEnvEditor& Editor = *Form->Editor;
+
+    TEditorWindowTest() {
+        Form->Show();
+        Pump();
+    }
+};
