@@ -163,8 +163,9 @@ void TQuickScrollerBtn::MouseDown(TMouseButton button, TShiftState shift, int x,
 
 void TQuickScrollerBtn::MouseUp(TMouseButton button, TShiftState shift, int x, int y) {
     const TWeakRef self(this);
-    if (Down()) Bar().Release();
-    if (self) TQuickBtn::MouseUp(button, shift, x, y);
+    const bool wasDown = Down();
+    TQuickBtn::MouseUp(button, shift, x, y);
+    if (self && wasDown) Bar().Release();
 }
 
 void TQuickScrollerBtn::Paint() {
