@@ -1,8 +1,9 @@
-// Repainting the knobs of the plug-in's window, as automation does.
+// Repainting the knobs of the plug-in's window and the sliders of dialogs, as automation does.
 #include <cstdio>
 #include <cstdlib>
 #include <new>
 
+#include "controls/VectorSlider.h"
 #include "controls/VectorWheel.h"
 #include "core/Units.h"
 #include "graphics/Units.h"
@@ -22,7 +23,7 @@ void operator delete(void* memory, size_t) noexcept {
     std::free(memory);
 }
 
-static void Measure(const char* name, TVectorWheel& knob, TDIB& target) {
+static void Measure(const char* name, TCustomWheel& knob, TDIB& target) {
     constexpr int Times = 1000;
     const auto run = [&] {
         for (int i = 0; i < Times; i++) {
@@ -49,6 +50,16 @@ int main() {
         knob->SetStyles(VWR_RulerIn, VWG_None, VWC_Bevelled, VWP_LongLine);
         knob->VectorOptions = {vwFillRuler};
         Measure(size == 48 ? "width knob" : "  at 200 %", *knob, target);
+    }
+    for (const bool isLying : {true, false}) {
+        const TOwned<TVectorSlider> slider(Create<TVectorSlider>(nullptr));
+        if (isLying) slider->Orientation = trHorizontal;
+        slider->SetMax(1000);
+        slider->SetBounds(0, 0, isLying ? 200 : 30, isLying ? 24 : 200);
+        slider->SetHandleStyle(isLying ? VSH_ChromeKnob : VSH_Classic);
+        Measure(isLying ? "slider with a knob" : "fader", *slider, target);
+        slider->CacheHandleSprite(1);
+        Measure("  its handle from a picture", *slider, target);
     }
     return 0;
 }

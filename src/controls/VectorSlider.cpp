@@ -225,7 +225,7 @@ void TVectorSlider::CacheHandleSprite(int kind) {
     const TRect area = FGeometry.OutsideRect;
     auto sprite = std::make_unique<TDIBmp>(area.Width(), area.Height(), 32);
     sprite->DrawMode = dmAlphaBlend;
-    sprite->Clear();
+    sprite->FillRect(sprite->GetBoundsRect(), TPixel());
     sprite->MoveOrigin(-area.Left, -area.Top);
     const TPoint corner = TVectorSliderPainter(*this, *sprite).PaintHandleAlone();
     sprite->MoveOrigin(area.Left, area.Top);

@@ -41,9 +41,10 @@ TPoint TVectorSliderPainter::PaintHandleAlone() {
     Light = 0;
     Position = 0;
     PlaceHandle();
+    const TPoint corner = {Round(Box.Left), Round(Box.Top)};
     TakeColors();
     PaintHandle();
-    return {Round(Box.Left), Round(Box.Top)};
+    return corner;
 }
 
 void TVectorSliderPainter::PlaceHandle() {

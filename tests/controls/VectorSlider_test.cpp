@@ -132,3 +132,26 @@ TEST_F(VectorSlider, SideSteppingStopsBelowThePointer) {
     ReleaseMouse();
     EXPECT_EQ(Form->Releases, 1);
 }
+
+TEST_F(VectorSlider, AHandleFromAPictureLooksTheSame) {
+    for (TVectorSlider* slider : {Form->Lying, Form->Upright}) {
+        slider->SetHandleStyle(slider == Form->Lying ? VSH_ChromeKnob : VSH_Classic);
+        slider->SetOptions(slider->Options() - wwSmoothing);
+        slider->SetValue(437);
+        TDIB drawn(240, 240, 32), fromPicture(240, 240, 32);
+        for (TDIB* dib : {&drawn, &fromPicture}) {
+            dib->FillRect(dib->GetBoundsRect(), TPixel(0xFF4A443E));
+            PaintControlToDIB(slider, *dib, 10, 10);
+            slider->CacheHandleSprite(1);
+        }
+        int worst = 0, painted = 0;
+        for (int y = 0; y < 240; y++)
+            for (int x = 0; x < 240; x++) {
+                const TColor a = drawn.GetPixel(x, y), b = fromPicture.GetPixel(x, y);
+                worst = std::max({worst, std::abs(ColorRed(a) - ColorRed(b)), std::abs(ColorGreen(a) - ColorGreen(b))});
+                painted += ColorOf(TPixel(0xFF4A443E)) != (a | 0xFF000000);
+            }
+        EXPECT_LE(worst, 3);
+        EXPECT_GT(painted, 400);
+    }
+}
