@@ -1,4 +1,8 @@
 // Knobs: those of the plug-in's window as they are there, then every style.
+#include <algorithm>
+#include <cmath>
+
+#include "controls/BitmapWheels.h"
 #include "controls/VectorWheel.h"
 #include "gallery/Gallery.h"
 
@@ -132,6 +136,55 @@ const TGalleryPage pointers(L"Knob pointers", [](TGalleryPanel& page) {
         if (i / 9 == 1) knob.SetGearStyle(VWG_Cog), knob.CapSize = 0.7f;
         if (i / 9 == 2) knob.SetOptions(knob.Options() + wwShowDisabled);
     });
+});
+
+// Knobs made of pictures: a strip of discs with a mark that turns, and a ring for the mask.
+TDIBmpList* Strip(TGalleryPanel& page, int frames) {
+    TDIBmp strip(frames * 40, 40, 32);
+    strip.MultiplyRect(strip.GetBoundsRect(), 0);
+    for (int i = 0; i < frames; i++) {
+        const float x = float(i) * 40 + 19.5f, angle = 4.2f - float(i) * 5 / float(frames - 1);
+        strip.FillCircle(x, 19.5f, 0, 18, TPixel(0xFF606870), 1);
+        strip.FillCircle(x + 12 * std::cos(angle), 19.5f - 12 * std::sin(angle), 0, 3, TPixel(0xFFFFFFFF), 1);
+    }
+    strip.SetILCount(frames);
+    strip.DrawMode = dmAlphaBlend;
+    auto* list = Create<TDIBmpList>(&page);
+    list->SetGlyph(&strip);
+    return list;
+}
+
+TDIBmpList* RingMask(TGalleryPanel& page) {
+    TDIBmp mask(64, 64, 8);
+    for (int y = 0; y < 64; y++)
+        for (int x = 0; x < 64; x++) {
+            const float edge = 4 - std::fabs(std::hypot(float(x) - 31.5f, float(y) - 31.5f) - 26);
+            mask.GetScanLine(y)[x] = uint8_t(std::clamp(edge, 0.f, 1.f) * 255);
+        }
+    auto* list = Create<TDIBmpList>(&page);
+    list->SetGlyph(&mask);
+    return list;
+}
+
+const TGalleryPage pictures(L"Knobs of pictures", [](TGalleryPanel& page) {
+    TDIBmpList *const strip = Strip(page, 16), *const mask = RingMask(page);
+    for (int i = 0; i < 8; i++) {
+        TWAVWheel* knob;
+        if (i < 3) {
+            knob = Make<TWAVWheel>(&page, L"", {20 + i * 80, 20, 40, 40});
+            knob->SetBmpList(strip);
+        } else {
+            auto* ring = Make<TCircleWheel>(&page, L"", {20 + (i - 3) * 100, 100, 64, 64});
+            if (i != 6) ring->SetBmpList(strip);
+            ring->SetMask(mask);
+            ring->BmpSpinSpeed = 15;
+            ring->BlurAlpha = i == 4 ? 200 : i == 5 ? -256 : 0;
+            if (i == 6) ring->LineAlpha = 1, ring->LineColor = ring->LinePressedColor = 0xFFFFFF, ring->OutlineEnd = 17;
+            if (i == 7) ring->SetOptions(ring->Options() + wwCentered);
+            knob = ring;
+        }
+        knob->SetValue(8000 + i * 7500);
+    }
 });
 
 }  // namespace

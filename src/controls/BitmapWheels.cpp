@@ -19,6 +19,21 @@ static void SetListDPI(TDIBmpList* list, int dpi) {
     if (list) list->SetDPI(dpi);
 }
 
+// Rescaling works on colours: the mask's values travel as greys.
+static void SetMaskDPI(TDIBmpList* list, int dpi) {
+    if (!HasPicture(list) || list->Glyph().GetBitCount() != 8 || list->Glyph().GetDPI() == dpi) return;
+    TColorTable greys;
+    for (uint32_t i = 0; i < greys.size(); i++) greys[i] = i * 0x010101;
+    list->Glyph().SetColorTable(greys);
+    list->SetDPI(dpi);
+    const TDIBmp& scaled = list->Glyph();
+    TDIBmp mask(scaled.GetWidth(), scaled.GetHeight(), 8);
+    for (int y = 0; y < mask.GetHeight(); y++)
+        for (int x = 0; x < mask.GetWidth(); x++) mask.GetScanLine(y)[x] = uint8_t(ColorGreen(scaled.GetPixel(x, y)));
+    list->SetGlyph(&mask);
+    list->Glyph().StoreDPI(dpi);
+}
+
 // ---- TWAVWheel
 
 void TWAVWheel::SetBmpList(TDIBmpList* value) {
@@ -97,7 +112,7 @@ void TCircleWheel::ChangeScale(int m, int d) {
         for (float* length : {&CircleX, &CircleY, &LineStart, &LineEnd, &OutlineEnd}) *length *= factor;
         LineThickness = (LineThickness - 1) * factor + 1;
         SetListDPI(FBack, Metrics().PPI);
-        SetListDPI(FMask, Metrics().PPI);
+        SetMaskDPI(FMask, Metrics().PPI);
     }
     TWAVWheel::ChangeScale(m, d);
 }
@@ -119,12 +134,12 @@ void TCircleWheel::PaintArc(TDIB& target, TArc arc, TColor color, float alpha) {
 
 void TCircleWheel::PaintBlurred(TDIB& target, TArc arc, TColor color) {
     const TRect all = {0, 0, Width(), Height()};
-    const TScratchDIB sharp(Width(), Height(), true), soft(Width(), Height(), true);
+    const TScratchDIB sharp(Width(), Height(), true), half(Width(), Height(), true), soft(Width(), Height(), true);
     sharp->MultiplyRect(all, 0);
     PaintArc(*sharp, arc, color, 1);
-    sharp->CopyTo(*soft, 0, 0, all);
-    for (const int size : {2 * (BlurAmount / 2) + 1, 2 * BlurAmount + 1})
-        soft->BoxBlur(all, size, size, size / 2, size / 2);
+    const int first = 2 * (BlurAmount / 2) + 1, second = 2 * BlurAmount + 1;
+    half->BoxBlurFrom(*sharp, 0, 0, all, first, first, TBorderKind::Constant);
+    soft->BoxBlurFrom(*half, 0, 0, all, second, second, TBorderKind::Constant);
     DIBScaleRect32(*soft, all, std::min(std::abs(BlurAlpha), 256));
     if (BlurAlpha > 0) sharp->BlendTo(*soft, 0, 0, all);
     soft->BlendTo(target, 0, 0, all);

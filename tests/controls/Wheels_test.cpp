@@ -229,6 +229,26 @@ TEST_F(Wheels, MayBeFreedAtAnyMoment) {
     EXPECT_EQ(next->Value(), 530);
 }
 
+TEST_F(Wheels, HoveredKnobsGlowAndGoOut) {
+    struct TKnob : TVectorWheel {
+        using TVectorWheel::Light;
+    };
+    auto* knob = Create<TKnob>(Form.get());
+    knob->FXWhen = FX_OnOver;
+    knob->SetBounds(40, 60, 48, 48);
+    knob->SetParent(Form->Root);
+    const TPoint p = Centre(knob);
+    MoveMouse(p.X, p.Y);
+    Pump(1000);
+    EXPECT_EQ(knob->Light, 1);
+    MoveMouse(900, 600);
+    Pump(200);
+    EXPECT_LT(knob->Light, 0.8f);
+    EXPECT_GT(knob->Light, 0);
+    Pump(2000);
+    EXPECT_EQ(knob->Light, 0);  // and the clock may sleep
+}
+
 TEST_F(Wheels, SelectorsTakeClicksDragsAndTheWheel) {
     auto* selector = Create<TPaintBoxSelector>(Form.get());
     selector->SetNumCols(5);
