@@ -85,12 +85,15 @@ struct TAnimationLevel {
 void BuildMenus(TGalleryPanel& page) {
     TQuickPopupMenu* const menu = EditorMenu(&page);
     page.SetPopupMenu(menu);
-    auto* const bar = Make<TNewMenu>(&page, L"Bar", {16, 16, 400, 22});
-    bar->SetColor(0xC7C2B9);
-    bar->ExtraColor = 0xFFFFFF;
-    bar->QuickFont().SetName(L"P_Normal");
-    bar->QuickFont().SetColor(0x202020);
-    bar->SetMirrorMenu(menu);
+    for (const bool isTransparent : {false, true}) {
+        auto* const bar = Make<TNewMenu>(&page, L"Bar", {isTransparent ? 390 : 16, 16, 350, 22});
+        bar->SetColor(0xC7C2B9);
+        bar->SetStyle(isTransparent ? MB_Transparent : MB_Normal);
+        bar->ExtraColor = 0xFFFFFF;
+        bar->QuickFont().SetName(L"P_Normal");
+        bar->QuickFont().SetColor(isTransparent ? 0xE0E0E0 : 0x202020);
+        bar->SetMirrorMenu(menu);
+    }
 
     page.Text(16, 70, L"Buttons with menus; a right click anywhere opens one, too");
     MenuButton(page, menu, L"Below", 16, Popup_Bottom);
@@ -118,6 +121,7 @@ void BuildMenus(TGalleryPanel& page) {
     auto* const level = Make<TQuickCombo>(&page, L"Level", {384, 176, 160, 22});
     level->SetColor(0x586A7A);
     level->QuickFont().SetName(L"P_Normal");
+    level->QuickFont().SetColor(0xF0F0F0);
     level->SetItems({L"Nothing", L"A little", L"Something", L"Everything"});
     level->SetValue(FancyAnimationLevel);
     level->OnChange = TNotifyEvent::Bind<&TAnimationLevel::Change>(&animationLevel);

@@ -97,16 +97,19 @@ void TCustomQuickBtn::DropDown(TPopupMenu* menu, TPopupAlign align, bool matchWi
 
 void TCustomQuickBtn::PopupAt(TPopupMenu* menu, TPoint screenPoint, TMouseButton) {
     if (!menu) return;
-    const TWeakRef self(this);
-    const TWeakRef quick(dynamic_cast<TQuickPopupMenu*>(menu));
-    if (quick) {
-        quick->PopupAlign = PopupAlign;
-        OwnMenuEvent = quick->OnOpenWindow;
-        if (FOptions.Has(tbOwnPopupProp)) quick->OnOpenWindow = Bind<&TCustomQuickBtn::PreparePopupColors>(this);
-    }
     menu->PopupComponent = this;
-    menu->Popup(screenPoint.X, screenPoint.Y);
-    if (self && quick) quick->OnOpenWindow = OwnMenuEvent;
+    const TWeakRef quick(dynamic_cast<TQuickPopupMenu*>(menu));
+    if (!quick) return menu->Popup(screenPoint.X, screenPoint.Y);
+    // Others may open the same menu, even when this button is gone by then.
+    const TPopupAlign align = quick->PopupAlign;
+    const TOnOpenWindow event = quick->OnOpenWindow;
+    quick->PopupAlign = PopupAlign;
+    OwnMenuEvent = event;
+    if (FOptions.Has(tbOwnPopupProp)) quick->OnOpenWindow = Bind<&TCustomQuickBtn::PreparePopupColors>(this);
+    quick->Popup(screenPoint.X, screenPoint.Y);
+    if (!quick) return;
+    quick->PopupAlign = align;
+    quick->OnOpenWindow = event;
 }
 
 void TCustomQuickBtn::PreparePopupColors(TObject* sender, TQuickPopupMenuWindow* window) {

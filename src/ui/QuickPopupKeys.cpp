@@ -82,13 +82,7 @@ void TQuickPopupRun::GoLeft(TMessage& key) {
 void TQuickPopupRun::GoRight(TMessage& key) {
     TQuickPopupMenuWindow* const window = FMenu->DeepestWindow();
     TMenuItem* const hot = window->Hot();
-    if (hot && hot->Count() && CanSelectItem(hot)) {
-        FMenu->SelectItem(hot);
-        if (!IsOpen()) return;
-        TQuickPopupMenuWindow* const opened = FMenu->DeepestWindow();  // the keys go on there
-        if (opened && opened->Items() == hot && !opened->Hot()) MoveHot(VK_HOME);
-        return;
-    }
+    if (hot && hot->Count() && CanSelectItem(hot)) return FMenu->SelectItem(hot);
     TMenuItem* const next = window->NeighbourInColumn(hot, 1);
     if (next && next != hot)
         window->SetHot(next, true, true);

@@ -10,9 +10,10 @@
 
 TUnitTable UiUnits() {
     static constexpr TUnit units[] = {
-        {StartInterfaceSettings, nullptr},  {InitDisplayMetrics, DoneDisplayMetrics},  // reads what the former keeps
-        {StartAnimClock, ReleaseAnimClock}, {StartQuickMenus, StopQuickMenus},        {nullptr, StopQuickTimers},
-        {nullptr, StopRepeatTimerUnit},     {nullptr, [] { EndEndlessDrag(); }},
+        {StartInterfaceSettings, nullptr},   {InitDisplayMetrics, DoneDisplayMetrics},  // reads what the former keeps
+        {StartAnimClock, ReleaseAnimClock},  {nullptr, StopQuickTimers},
+        {StartQuickMenus, StopQuickMenus},   {nullptr, StopRepeatTimerUnit},
+        {nullptr, [] { EndEndlessDrag(); }},
     };
     return units;
 }

@@ -44,7 +44,7 @@ TModalScript::TStep MoveTo(const TMenuItem* item) {
 }
 
 class QuickPopupMenu : public testing::Test {
-protected:
+public:
     // The test program has started the lower units already.
     static void SetUpTestSuite() {
         for (const TUnitTable table : {GraphicsUnits(), UiUnits()})
@@ -101,6 +101,7 @@ protected:
         if (static_cast<TMenuItem*>(sender)->Count()) return;  // its sub-menu opens
         Chosen += StripHotkey(static_cast<TMenuItem*>(sender)->Caption()) + (IsQuickPopupMenuOpen() ? L"! " : L" ");
     }
+    void RemoveFirst(TObject*) { Menu->Items()->Items(0)->Free(); }
     void FormMouseDown(TObject*, TMouseButton, TShiftState, int x, int y) { Pressed = {x, y}; }
 
     TOwned<TForm> Form;
@@ -148,7 +149,7 @@ TEST_F(QuickPopupMenu, KeysReachEveryItemAndItRunsOnceTheMenuHasClosed) {
         {{'E', 'P', 'P', VK_RETURN}, L"Paste replace "},              // shared: the next one with each press
         {{VK_DOWN, VK_DOWN, VK_DOWN, VK_DOWN, VK_RETURN}, L"Zoom "},  // over the separator
         {{VK_DOWN, VK_UP, VK_RETURN}, L"Zoom "},                      // round the top
-        {{VK_DOWN, VK_DOWN, VK_RIGHT, VK_DOWN, VK_RETURN}, L"32Bit float "},
+        {{VK_DOWN, VK_DOWN, VK_RIGHT, VK_DOWN, VK_RETURN}, L"16Bit int "},
         {{'F', VK_LEFT, VK_ESCAPE}, L""},
     };
     for (const TCase& test : cases) {
@@ -235,6 +236,38 @@ TEST_F(QuickPopupMenu, WhateverGoesWhileItIsOpenTakesNothingWithIt) {
     Build(editorMenu);
     Run(100, 100, {Key('F'), [&] { Form.reset(); }});
     EXPECT_FALSE(IsQuickPopupMenuOpen());
+}
+
+TEST_F(QuickPopupMenu, ARightClickMayLeaveTheMenuOpenWhileItsItemsChange) {
+    Build(L"First\nRemove the first\nLast");
+    auto* const remover = static_cast<TQuickMenuItem*>(Find(L"Remove the first"));
+    remover->Flags += qmfNoClose;
+    remover->OnClick = Bind<&QuickPopupMenu::RemoveFirst>(this);
+    const auto click = [] { PressMouse(TButton::Right), ReleaseMouse(TButton::Right); };
+    int height = 0;
+    Run(100, 100,
+        {[&] { height = WindowAt(0)->Height(); }, MoveTo(remover), click, [] {},
+         [&] { EXPECT_LT(WindowAt(0)->Height(), height); }, Key(VK_END), Key(VK_RETURN)});
+    Pump();
+    EXPECT_EQ(Chosen, L"Last ");
+}
+
+TEST_F(QuickPopupMenu, ItemsCanBeDraggedOut) {
+    Build(L"Kick\nSnare");
+    TMenuItem* const snare = Find(L"Snare");
+    static_cast<TQuickMenuItem*>(snare)->Flags += qmfDraggable;
+    TPoint place;
+    Run(100, 100,
+        {MoveTo(snare), [] { PressMouse(); },
+         [&] {
+             place = MiddleOf(snare);
+             MoveMouse(place.X + 4, place.Y);
+         },
+         [&] { MoveMouse(place.X + 12, place.Y); }});
+    ReleaseMouse();
+    EXPECT_EQ(Chosen, L"Snare ");
+    ASSERT_TRUE(Menu->DragImage);
+    EXPECT_GT(Menu->DragImage->GetWidth(), 30);
 }
 
 TEST_F(QuickPopupMenu, TheHostsQuitMessageReachesItsLoop) {
