@@ -15,8 +15,7 @@ struct TEditorColors {
     TColor StemColor = 0xFF344CA8;  // the curve between single frames
     TPixel SelectionColor{0x00B07070};
     TPixel NoiseColor{0x007C947C};
-    TColor RegionColorSlots[8] = {0xFF0000FF, 0xFFFFB871, 0xFF71B8FF, 0xFF71FFB8,  // by kind
-                                  0xFFFF71ED, 0xFFF1FF71, 0xFF71FFF1, 0xFFC0C0C0};
+    TColor RegionColorSlots[8] = {};  // by kind
     TPixel MarkerColor{0x0080A898};  // of play positions
     TColor PanelColor = 0, PanelTextColor = 0;
 

@@ -68,6 +68,12 @@ TVectorCheckBox* BuildCheckBox(TMEnvEditor& editor, TWPControl* panel, const wch
     return box;
 }
 
+// A small control that is easier to hit than it looks.
+void TakeMouseAround(TQuickGraphicControl* control) {
+    control->SetMargins({2, 2, 2, 2});
+    control->SetHotMargins(true);
+}
+
 // The glyph buttons of GlobalPanel: each is a TQuickBtn that shows one character.
 struct TButtonLine {
     TQuickBtn* TMEnvEditor::*Button;
@@ -123,6 +129,7 @@ void TMEnvEditor::Build() {
     BuildGlobalPanel();
     OnMouseWheel = Bind<&TMEnvEditor::FrameMouseWheel>(this);
 
+    for (size_t i = 0; i < std::size(RegionColorSlots); i++) RegionColorSlots[i] = ColorOf(RegionColors[i]);
     EnvColors[1] = BrightenPixel(EnvColors[0], 32);
     PointColors[1] = BrightenPixel(PointColors[0], 32);
     UpdateColors();
@@ -157,6 +164,7 @@ void TMEnvEditor::BuildEnvPanel() {
     EnvPanel = Make<TWPControl>(this, L"EnvPanel", {0, PanelTop, 152, 33});
     EnvPanel->OnPaint = Bind<&TMEnvEditor::GlobalPanelPaint>(this);
     EnvEnableBtn = BuildCheckBox(*this, EnvPanel, L"EnvEnableBtn", L"", {4, 5, 12, 12}, L"|Enable envelope");
+    TakeMouseAround(EnvEnableBtn);
     int left = 20;
     for (const TWheelLine& line : envWheels) {
         BuildWheel(*this, EnvPanel, line, left);
@@ -167,8 +175,8 @@ void TMEnvEditor::BuildEnvPanel() {
         left += 22;
     }
     EnvGlobalBtn =
-        BuildCheckBox(*this, EnvPanel, L"EnvGlobalBtn", L"GLOBAL", {109, 4, 42, 12}, L"|Shared / retriggered envelope");
-    EnvTempoBtn = BuildCheckBox(*this, EnvPanel, L"EnvTempoBtn", L"TEMPO", {109, 17, 42, 12}, L"|Tempo-based time");
+        BuildCheckBox(*this, EnvPanel, L"EnvGlobalBtn", L"GLOBAL", {107, 4, 45, 12}, L"|Shared / retriggered envelope");
+    EnvTempoBtn = BuildCheckBox(*this, EnvPanel, L"EnvTempoBtn", L"TEMPO", {107, 17, 45, 12}, L"|Tempo-based time");
     EnvGlobalBtn->OnClick = EnvTempoBtn->OnClick = Bind<&TEditorMouse::EnvTempoBtnClick>(Mouse.get());
     EnvEnableBtn->OnClick = Bind<&TEditorMouse::LFOEnableBtnClick>(Mouse.get());
 }
@@ -177,6 +185,7 @@ void TMEnvEditor::BuildLFOPanel() {
     LFOPanel = Make<TWPControl>(this, L"LFOPanel", {0, PanelTop, 152, 33});
     LFOPanel->OnPaint = Bind<&TMEnvEditor::GlobalPanelPaint>(this);
     LFOEnableBtn = BuildCheckBox(*this, LFOPanel, L"LFOEnableBtn", L"", {4, 5, 12, 12}, L"|Enable LFO");
+    TakeMouseAround(LFOEnableBtn);
     int left = 20;
     for (const TWheelLine& line : lfoWheels) {
         BuildWheel(*this, LFOPanel, line, left);
@@ -184,9 +193,9 @@ void TMEnvEditor::BuildLFOPanel() {
         left += 22;
     }
     LFOSkewLabel->QuickFont().XSpacing /= 2;
-    LFOGlobalBtn = BuildCheckBox(*this, LFOPanel, L"LFOGlobalBtn", L"GLOBAL", {109, 4, 42, 12},
+    LFOGlobalBtn = BuildCheckBox(*this, LFOPanel, L"LFOGlobalBtn", L"GLOBAL", {107, 4, 45, 12},
                                  L"|Global / retriggered LFO phase");
-    LFOTempoBtn = BuildCheckBox(*this, LFOPanel, L"LFOTempoBtn", L"TEMPO", {109, 17, 42, 12}, L"|Tempo-based time");
+    LFOTempoBtn = BuildCheckBox(*this, LFOPanel, L"LFOTempoBtn", L"TEMPO", {107, 17, 45, 12}, L"|Tempo-based time");
     LFOGlobalBtn->OnClick = LFOTempoBtn->OnClick = Bind<&TEditorMouse::LFOTempoBtnClick>(Mouse.get());
     LFOEnableBtn->OnClick = Bind<&TEditorMouse::LFOEnableBtnClick>(Mouse.get());
 }
@@ -199,6 +208,7 @@ void TMEnvEditor::BuildGlobalPanel() {
 
     MenuBtn = Make<TQuickBtn>(this, GlobalPanel, L"MenuBtn", {0, 0, 15, ButtonRow});
     MenuBtn->SetStyle(FS_VectorTransparent);
+    TakeMouseAround(MenuBtn);
     MenuBtn->SetOptions({tbDownArrow, tbHighlight});
     MenuBtn->SetFXType(FX_Blend);
     MenuBtn->SetStayDown(false);

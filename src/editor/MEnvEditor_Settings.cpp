@@ -2,6 +2,7 @@
 #include <bit>
 
 #include "controls/CheckBoxes.h"
+#include "core/AllTools.h"
 #include "core/FileTools.h"
 #include "core/QuickRegistry.h"
 #include "editor/EditorFolders.h"
@@ -39,7 +40,9 @@ static void StoreRecentFiles(TQuickRegIniFile& ini, bool save) {
 void TMEnvEditor::LoadSaveSettings(bool save) {
     if (SettingsPath.empty()) return;
     try {
-        TQuickRegIniFile ini(SettingsPath);
+        String path = SettingsPath;
+        RemoveTrailingBackslash(path);
+        TQuickRegIniFile ini(path);
         const String section = L"Environment";
         StoreBooleanValues({{L"ViewRegions", &ViewRegions},
                             {L"ViewLoop", &ViewLoop},

@@ -195,7 +195,7 @@ TEST_F(MEnvEditor, TheViewFollowsThePlayCursor) {
 }
 
 TEST_F(MEnvEditor, SettingsComeBackAndDamagedOnesDoNoHarm) {
-    Editor.SettingsPath = L"Software\\Corvane\\Tests\\Editor";
+    Editor.SettingsPath = L"Software\\Corvane\\Tests\\Editor\\";
     Editor.SetSample(Sample.get());
     Editor.ViewLoop = false;
     Editor.SpecMaxBands = 4096;
