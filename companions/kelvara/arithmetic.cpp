@@ -1,7 +1,10 @@
 // Element-wise arithmetic on real values, thresholds and statistics.
+#include <emmintrin.h>
+
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
 #include <limits>
 
 #include "loops.h"
@@ -149,6 +152,36 @@ static IppStatus Extreme(const T* src, int len, T* result, Better better) {
     return ippStsNoErr;
 }
 
+// Both at once, for floats. A comparison with what isn't a number is never better.
+static IppStatus MinMax(const Ipp32f* src, int len, Ipp32f* min, Ipp32f* max) {
+    if (const IppStatus status = Check(len, src, min, max)) return status;
+    constexpr int Vectors = 4;
+    __m128 low[Vectors], high[Vectors];
+    std::fill_n(low, Vectors, _mm_set1_ps(src[0]));
+    std::fill_n(high, Vectors, _mm_set1_ps(src[0]));
+    int i = 0;
+    for (; i + 4 * Vectors <= len; i += 4 * Vectors)
+        for (int k = 0; k < Vectors; ++k) {
+            const __m128 x = _mm_loadu_ps(src + i + 4 * k);
+            low[k] = _mm_min_ps(x, low[k]);
+            high[k] = _mm_max_ps(x, high[k]);
+        }
+    float lows[4 * Vectors], highs[4 * Vectors];
+    std::memcpy(lows, low, sizeof lows);
+    std::memcpy(highs, high, sizeof highs);
+    for (int k = 0; k < 4 * Vectors; ++k) {
+        lows[0] = lows[k] < lows[0] ? lows[k] : lows[0];
+        highs[0] = highs[k] > highs[0] ? highs[k] : highs[0];
+    }
+    for (; i < len; ++i) {
+        lows[0] = src[i] < lows[0] ? src[i] : lows[0];
+        highs[0] = src[i] > highs[0] ? src[i] : highs[0];
+    }
+    *min = lows[0];
+    *max = highs[0];
+    return ippStsNoErr;
+}
+
 template <class T>
 static IppStatus Max(const T* src, int len, T* max) {
     return Extreme(src, len, max, [](T a, T b) { return a > b; });
@@ -196,8 +229,18 @@ static IppStatus MaxAbs(const T* src, int len, T* max) {
     }
 EXTREMES(16s, Ipp16s)
 EXTREMES(32s, Ipp32s)
-EXTREMES(32f, Ipp32f)
 EXTREMES(64f, Ipp64f)
+IppStatus ippsMinMax_32f(const Ipp32f* src, int len, Ipp32f* min, Ipp32f* max) {
+    return MinMax(src, len, min, max);
+}
+IppStatus ippsMin_32f(const Ipp32f* src, int len, Ipp32f* min) {
+    Ipp32f max;
+    return MinMax(src, len, min, &max);
+}
+IppStatus ippsMax_32f(const Ipp32f* src, int len, Ipp32f* max) {
+    Ipp32f min;
+    return MinMax(src, len, &min, max);
+}
 IppStatus ippsMinMax_8u(const Ipp8u* src, int len, Ipp8u* min, Ipp8u* max) {
     return MinMax(src, len, min, max);
 }

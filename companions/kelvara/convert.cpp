@@ -1,4 +1,6 @@
 // Conversion between number formats.
+#include <emmintrin.h>
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -80,6 +82,40 @@ IppStatus To24(const From* src, Ipp8u* dst, int len, int scale) {
         src, dst);
 }
 
+// Four floats scaled, saturated and rounded to the nearest integers. Not-a-number becomes the smallest value here too.
+inline __m128i RoundFour(const Ipp32f* src, float factor, float low, float high) {
+    const __m128 scaled = _mm_mul_ps(_mm_loadu_ps(src), _mm_set1_ps(factor));
+    return _mm_cvtps_epi32(_mm_max_ps(_mm_min_ps(_mm_set1_ps(high), scaled), _mm_set1_ps(low)));
+}
+
+// A power of two that floats hold: then products are exact, as in the plain loops.
+bool IsFloatScale(int scale) {
+    return scale >= -100 && scale <= 100;
+}
+
+// How many values were converted; the plain loops take the rest.
+int FloatsTo16(const Ipp32f* src, Ipp16s* dst, int len, float factor) {
+    int i = 0;
+    for (; i + 8 <= len; i += 8)
+        _mm_storeu_si128(
+            reinterpret_cast<__m128i*>(dst + i),
+            _mm_packs_epi32(RoundFour(src + i, factor, -32768, 32767), RoundFour(src + i + 4, factor, -32768, 32767)));
+    return i;
+}
+
+int FloatsTo24(const Ipp32f* src, Ipp8u* dst, int len, float factor) {
+    const __m128i first = _mm_set1_epi64x(0xFFFFFF), second = _mm_set1_epi64x(0xFFFFFF000000);
+    int i = 0;
+    for (; i + 5 <= len; i += 4) {  // the last store reaches two bytes into the next value
+        const __m128i values = RoundFour(src + i, factor, -8388608, 8388607);
+        const __m128i pairs =
+            _mm_or_si128(_mm_and_si128(values, first), _mm_and_si128(_mm_srli_epi64(values, 8), second));
+        _mm_storel_epi64(reinterpret_cast<__m128i*>(dst + 3 * i), pairs);
+        _mm_storel_epi64(reinterpret_cast<__m128i*>(dst + 3 * i + 6), _mm_unpackhi_epi64(pairs, pairs));
+    }
+    return i;
+}
+
 }  // namespace
 
 IppStatus ippsConvert_16s32f(const Ipp16s* src, Ipp32f* dst, int len) {
@@ -130,13 +166,18 @@ IppStatus ippsConvert_32s24s_Sfs(const Ipp32s* src, Ipp8u* dst, int len, int sca
     return To24(src, dst, len, scale);
 }
 IppStatus ippsConvert_32f24s_Sfs(const Ipp32f* src, Ipp8u* dst, int len, int scale) {
-    return To24(src, dst, len, scale);
+    if (const IppStatus status = Check(len, src, dst)) return status;
+    const int done = IsFloatScale(scale) ? FloatsTo24(src, dst, len, float(PowerOfTwo(-scale))) : 0;
+    return done < len ? To24(src + done, dst + 3 * done, len - done, scale) : ippStsNoErr;
 }
 IppStatus ippsConvert_32f8u_Sfs(const Ipp32f* src, Ipp8u* dst, int len, IppRoundMode mode, int scale) {
     return ToInteger(src, dst, len, mode, scale);
 }
 IppStatus ippsConvert_32f16s_Sfs(const Ipp32f* src, Ipp16s* dst, int len, IppRoundMode mode, int scale) {
-    return ToInteger(src, dst, len, mode, scale);
+    if (const IppStatus status = Check(len, src, dst)) return status;
+    const bool isPlain = mode == ippRndNear && IsFloatScale(scale);
+    const int done = isPlain ? FloatsTo16(src, dst, len, float(PowerOfTwo(-scale))) : 0;
+    return done < len ? ToInteger(src + done, dst + done, len - done, mode, scale) : ippStsNoErr;
 }
 IppStatus ippsConvert_32f32s_Sfs(const Ipp32f* src, Ipp32s* dst, int len, IppRoundMode mode, int scale) {
     return ToInteger(src, dst, len, mode, scale);

@@ -56,8 +56,12 @@ IppStatus ippsExp_32f_I(Ipp32f* srcDst, int len) {
     return ippsExp_32f_A21(srcDst, srcDst, len);
 }
 IppStatus ippsPowx_32f_A21(const Ipp32f* src, Ipp32f exponent, Ipp32f* dst, int len) {
-    return ForEach(
-        len, [=](int i) { dst[i] = std::pow(src[i], exponent); }, src, dst);
+    if (const IppStatus status = Check(len, src, dst)) return status;
+    bool plain = std::fabs(exponent) < infinity;
+    for (int i = 0; i < len; ++i) plain &= src[i] > 0 && src[i] < infinity;
+    for (int i = 0; plain && i < len; ++i) dst[i] = Ipp32f(Exp(double(exponent) * Ln(src[i])));
+    for (int i = 0; !plain && i < len; ++i) dst[i] = std::pow(src[i], exponent);
+    return ippStsNoErr;
 }
 IppStatus ippsAtan2_32f_A21(const Ipp32f* y, const Ipp32f* x, Ipp32f* dst, int len) {
     return ForEach(

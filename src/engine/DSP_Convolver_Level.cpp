@@ -36,6 +36,7 @@ TConvolverLevel::TConvolverLevel(int numChannels, int blockSize, int historyLeng
       FadeOut(AllocateZeroed(blockSize)) {
     for (int c = 0; c < numChannels; ++c) {
         History.emplace_back(historyLength, blockSize);
+        Impulse->Spectra.emplace_back(0, blockSize);
         // Touched here, so that the audio thread meets no page that the system has yet to supply.
         for (int k = 0; k < historyLength; ++k) std::memset(History[c][k], 0, 2 * blockSize * sizeof(float));
     }
@@ -88,7 +89,7 @@ void TConvolverLevel::NextBlock() {
     std::swap(LastImpulse, Impulse);
     std::swap(Impulse, OtherImpulse);
     HasNextImpulse = false;
-    IsFading = HistoryUsed > 0;
+    IsFading = true;
     for (size_t c = 0; c < Impulse->History.size(); ++c)
         if (Impulse->History[c].Count() > History[c].Count()) History[c].GrowInto(Impulse->History[c]);
     HistoryLength = History[0].Count();
@@ -105,12 +106,30 @@ void TConvolverLevel::Convolve(int channel, int blocks, const TLevelImpulse& imp
     Transform.Inverse(Sum.get(), overlap, out);
 }
 
-void TConvolverLevel::Compute(const std::vector<TAlignedFloats>& input, size_t start) {
+// The former impulse was shorter, so the history is too.
+void TConvolverLevel::Recall(const TInputHistory& input, uint32_t start, int remembered) {
+    const int size = BlockSize(), wanted = std::min(Impulse->Partitions, remembered), known = HistoryUsed;
+    for (int k = known; k < wanted; ++k) {
+        bool silent = true;
+        for (int c = 0; c < int(History.size()); ++c) {
+            const float* block = input.At(c, start - uint32_t(k + 1) * size);
+            silent = silent && IsSilent(block, size);
+            Transform.Forward(block, History[c][k]);
+        }
+        if (!silent) HistoryUsed = k + 1;
+    }
+}
+
+void TConvolverLevel::Compute(const TInputHistory& input, uint32_t start, int remembered) {
     const int size = BlockSize(), numChannels = int(History.size());
-    const bool fade = std::exchange(IsFading, false);
+    bool fade = std::exchange(IsFading, false);
+    if (fade) {
+        Recall(input, start, remembered);
+        fade = HistoryUsed > 0;
+    }
     const int partitions = fade ? std::max(Impulse->Partitions, LastImpulse->Partitions) : Impulse->Partitions;
     bool silent = true;
-    for (int c = 0; c < numChannels && silent && partitions > 0; ++c) silent = IsSilent(input[c].get() + start, size);
+    for (int c = 0; c < numChannels && silent && partitions > 0; ++c) silent = IsSilent(input.At(c, start), size);
     SilentBlocks = silent ? std::min(SilentBlocks + 1, partitions) : 0;
     if (SilentBlocks == partitions) {  // nothing but what overlaps from the last audible block
         HistoryUsed = 0;
@@ -126,7 +145,7 @@ void TConvolverLevel::Compute(const std::vector<TAlignedFloats>& input, size_t s
         // What would overlap from the last block, had the new impulse been there already.
         if (fade) Convolve(c, past, *Impulse, FadeOverlap.get(), FadeOut.get());
         History[c].MakeRoomForNewest();
-        Transform.Forward(input[c].get() + start, History[c][0]);
+        Transform.Forward(input.At(c, start), History[c][0]);
         if (fade) {
             Convolve(c, HistoryUsed, *LastImpulse, overlap, FadeOut.get());
             std::memcpy(overlap, FadeOverlap.get(), size * sizeof(float));

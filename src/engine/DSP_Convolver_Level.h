@@ -5,10 +5,19 @@
 // next block of output. That block plays one block later, so there is a whole block's time to compute it, on any
 // thread. Between two calls of NextBlock, Compute touches nothing that AddOutput uses.
 #include <atomic>
+#include <cstdint>
 #include <memory>
 #include <vector>
 
 #include "engine/DSP_Convolver_Spectrum.h"
+
+// The engine's latest input, one circle of samples for each channel.
+struct TInputHistory {
+    std::vector<TAlignedFloats> Channels;
+    uint32_t Mask = 0;
+
+    const float* At(int channel, uint32_t frame) const { return Channels[channel].get() + (frame & Mask); }
+};
 
 // Spectra of one channel, handed on by swapping pointers.
 class TSpectra {
@@ -53,8 +62,10 @@ public:
 
     void NextBlock();  // a block of input is complete: the block computed last begins to play
     bool IsAtRest() const { return Impulse->Partitions == 0 && HistoryUsed == 0; }  // Compute has next to nothing to do
-    void Compute(const std::vector<TAlignedFloats>& input, size_t start);  // the block begins at Start in each channel
-    void Reset();                                                          // forgets the past
+    // The block begins at frame Start. As many blocks before it as Remembered says are still there: a longer impulse
+    // finds what it needs of them.
+    void Compute(const TInputHistory& input, uint32_t start, int remembered);
+    void Reset();  // forgets the past
 
 private:
     struct TSignal {
@@ -62,6 +73,7 @@ private:
         bool Audible = false;  // otherwise the contents mean silence
     };
     TSignal MakeSignal(int numChannels) const;
+    void Recall(const TInputHistory& input, uint32_t start, int remembered);
     void Convolve(int channel, int blocks, const TLevelImpulse& impulse, float* overlap, float* out);
 
     TBlockTransform Transform;

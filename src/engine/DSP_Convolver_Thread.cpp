@@ -54,8 +54,9 @@ TFFTConvWorkerThread::TFFTConvWorkerThread(int numChannels, int firstBlock)
         Levels.push_back(std::make_unique<TLevel>(numChannels, block, last ? 0 : PartitionsPerLevel));
         if (last) break;
     }
-    InputMask = 2 * block - 1;
-    while (int(Input.size()) < numChannels) Input.push_back(AllocateZeroed(2 * block));
+    const int memory = std::max(MinMemory, 4 * block);
+    Input.Mask = memory - 1;
+    while (int(Input.Channels.size()) < numChannels) Input.Channels.push_back(AllocateZeroed(memory));
     // The blocks of most hosts are multiples of 64 frames, so ours end where theirs do. Whole first blocks would be too
     // coarse: with a long head offset, all instances would compute theirs at once.
     Clock = PhaseOffset(++InstanceCounter) & ~63u;
@@ -74,8 +75,9 @@ void TFFTConvWorkerThread::Process(const float* const* in, float* const* out, in
         }
         const int step = std::min(count - done, FirstBlock - int(Clock % FirstBlock));
         for (int c = 0; c < NumChannels; ++c)
-            std::memcpy(Input[c].get() + (Clock & InputMask), in[c] + done, step * sizeof(float));
+            std::memcpy(Input.Channels[c].get() + (Clock & Input.Mask), in[c] + done, step * sizeof(float));
         Clock += step;
+        Heard = std::min<uint32_t>(Heard + step, Input.Mask);
         done += step;
         if (Clock % FirstBlock) continue;
         for (const auto& level : Levels)
@@ -87,6 +89,9 @@ void TFFTConvWorkerThread::EndBlock(TLevel& level) {
     if (TakeBack(level)) Compute(level);
     level.NextBlock();
     level.BlockStart = Clock - level.BlockSize();
+    // Before the reset a largest block of silence is certain. The worker may be as late as that, too.
+    const uint32_t largest = Levels.back()->BlockSize();
+    level.Remembered = int(std::min(Heard + largest, Input.Mask + 1 - largest) / level.BlockSize()) - 1;
     if (level.BlockSize() <= LargestInline || level.IsAtRest()) return Compute(level);
     level.Work = TWork::Waiting;
     WorkEvent.SetEvent();
@@ -149,5 +154,12 @@ void TFFTConvWorkerThread::Reset() {
         TakeBack(*level);
         level->Reset();
     }
-    for (const auto& channel : Input) std::memset(channel.get(), 0, (InputMask + 1) * sizeof(float));
+    // Blocks that have begun are silent up to here. Clearing everything would take too long for the audio thread.
+    const uint32_t largest = Levels.back()->BlockSize(), start = Clock - largest;
+    const uint32_t first = std::min(largest, Input.Mask + 1 - (start & Input.Mask));
+    for (const auto& channel : Input.Channels) {
+        std::memset(channel.get() + (start & Input.Mask), 0, first * sizeof(float));
+        std::memset(channel.get(), 0, (largest - first) * sizeof(float));
+    }
+    Heard = 0;
 }

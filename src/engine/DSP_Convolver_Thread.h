@@ -47,18 +47,20 @@ private:
         using TConvolverLevel::TConvolverLevel;
         std::atomic<TWork> Work = TWork::Idle;
         uint32_t BlockStart = 0;
+        int Remembered = 0;  // blocks before it
     };
     static constexpr int LargestInline = 4096;
+    static constexpr int MinMemory = 1 << 18;  // frames of input, for impulses that become longer
 
     void EndBlock(TLevel& level);
-    void Compute(TLevel& level) { level.Compute(Input, level.BlockStart & InputMask); }
+    void Compute(TLevel& level) { level.Compute(Input, level.BlockStart, level.Remembered); }
     bool TakeBack(TLevel& level);
     bool ComputeNext();
 
     const int NumChannels, FirstBlock;
     std::vector<std::unique_ptr<TLevel>> Levels;
-    std::vector<TAlignedFloats> Input;  // the last two of the largest blocks, in a circle
-    uint32_t InputMask;
-    uint32_t Clock;  // frames so far; a level's block ends when its size divides this
+    TInputHistory Input;
+    uint32_t Heard = 0;  // frames since the last reset, or enough to fill the memory
+    uint32_t Clock;      // frames so far; a level's block ends when its size divides this
     TEvent WorkEvent, DoneEvent;
 };

@@ -54,8 +54,8 @@ TLoadResult TParseWAV::ParseMemory(TBytes image) {
 }
 
 TLoadResult TParseWAV::ParseFile(const String& fileName) {
-    const HANDLE file = CreateFileW(fileName.c_str(), GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING,
-                                    FILE_FLAG_SEQUENTIAL_SCAN, nullptr);
+    const HANDLE file = CreateFileW(fileName.c_str(), GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_DELETE, nullptr,
+                                    OPEN_EXISTING, FILE_FLAG_SEQUENTIAL_SCAN, nullptr);
     if (file == INVALID_HANDLE_VALUE) return lrNoFile;
     LARGE_INTEGER size{};
     GetFileSizeEx(file, &size);

@@ -24,6 +24,18 @@ static int64_t GranuleAbove(int64_t offset) {
 
 TFileMapping::~TFileMapping() {
     CloseHandle(Handle);
+    if (!MovedName.empty()) DeleteFileW(MovedName.c_str());
+}
+
+void TFileMapping::MoveAway() {
+    if (!MovedName.empty()) return;
+    const String name = ExtractFilePath(FileName) + L"~" + IntToStr(GetCurrentProcessId()) + L"-" +
+                        IntToStr(int64_t(reinterpret_cast<intptr_t>(this))) + L".old";
+    if (MoveFileW(FileName.c_str(), name.c_str())) MovedName = name;
+}
+
+void TFileMapping::Restore() {
+    if (!MovedName.empty() && MoveFileW(MovedName.c_str(), FileName.c_str())) MovedName.clear();
 }
 
 void TWAVMapView::Close() {

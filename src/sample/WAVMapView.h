@@ -13,8 +13,16 @@ struct TFileMapping {
     TFileMapping& operator=(const TFileMapping&) = delete;
     ~TFileMapping();
 
+    // Makes room for a new file of the same name: this one stays under another name until the last sample has done with
+    // it. Restore takes that back.
+    void MoveAway();
+    void Restore();
+
     void* const Handle;
     const String FileName;
+
+private:
+    String MovedName;
 };
 
 // A window onto the frames of a sample: of a mapped one, only the part in use lies in the address space. A sample in

@@ -295,6 +295,11 @@ TEST(ElementaryFunctions, AgreeWithTheCLibrary) {
             ippsPhase_64fc(&z, &phase, 1);
             EXPECT_NEAR(phase, std::atan2(im, re), 1e-15) << re << " " << im;
         }
+    for (const float exponent : {0.5f, -3.0f, 0.0f, 7.25f}) {
+        float bases[] = {1e-5f, 0.3f, 1, 2.5f, 1000}, powers[5];
+        ippsPowx_32f_A21(bases, exponent, powers, 5);
+        for (int i = 0; i < 5; ++i) EXPECT_FLOAT_EQ(powers[i], float(std::pow(double(bases[i]), exponent)));
+    }
     float edges[] = {0, -1, INFINITY};
     ippsLn_32f_I(edges, 3);
     EXPECT_EQ(edges[0], -INFINITY);
@@ -315,6 +320,24 @@ TEST(Conversions, RoundAndSaturate) {
         Ipp16s y[7];
         ippsConvert_32f16s_Sfs(x, y, 7, c.mode, 0);
         for (int i = 0; i < 7; ++i) EXPECT_EQ(y[i], c.expected[i]) << c.mode << " " << x[i];
+    }
+    // Long arrays go another way to the same values.
+    std::vector<float> floats(1003);
+    for (int i = 0; i < 1003; ++i) floats[size_t(i)] = float((i - 500) * 20011.25);
+    floats[77] = NAN;
+    std::vector<Ipp16s> shorts(1003);
+    std::vector<Ipp8u> packed(3 * 1003);
+    for (const int scale : {0, 8}) {
+        ippsConvert_32f16s_Sfs(floats.data(), shorts.data(), 1003, ippRndNear, scale);
+        ippsConvert_32f24s_Sfs(floats.data(), packed.data(), 1003, scale);
+        for (size_t i = 0; i < 1003; ++i) {
+            Ipp16s one;
+            Ipp8u three[3];
+            ippsConvert_32f16s_Sfs(&floats[i], &one, 1, ippRndNear, scale);
+            ippsConvert_32f24s_Sfs(&floats[i], three, 1, scale);
+            ASSERT_EQ(shorts[i], one) << floats[i];
+            ASSERT_TRUE(std::equal(three, three + 3, &packed[3 * i])) << floats[i];
+        }
     }
     // 24-bit samples there and back; scale 8 divides by 256
     const Ipp32s values[] = {0, 1, -1, 8388607, -8388608, 8388608, -1234567};

@@ -119,9 +119,10 @@ TEST_F(Convolver, ForgetsThePastAtReset) {
 
 // The tail of what was played before goes on with the new impulse, also when that is much longer.
 TEST_F(Convolver, KeepsThePastWhenTheImpulseChanges) {
-    for (int newLength : {40000, 250000}) {
+    for (const auto& [oldLength, newLength] :
+         {std::pair{50000, 40000}, {50000, 250000}, {300, 100000}, {3000, 20000}}) {
         TConvolver engine(2, 0);
-        engine.SetImpulse(*MakeImpulse(50000));
+        engine.SetImpulse(*MakeImpulse(oldLength));
         std::vector<float> input = MakeInput(300000), output = input;
         const int change = 30000, settled = change + 3 * 16384;
         std::fill(input.begin() + 2 * change, input.end(), 0.0f);
@@ -130,7 +131,7 @@ TEST_F(Convolver, KeepsThePastWhenTheImpulseChanges) {
         const auto impulse = MakeImpulse(newLength);
         engine.SetImpulse(*impulse);
         engine.Process(&output[2 * change], &output[2 * change], int(output.size() / 2) - change);
-        EXPECT_LT(Error(input, *impulse, output, 0, settled), Inaudible) << newLength;
+        EXPECT_LT(Error(input, *impulse, output, 0, settled), Inaudible) << oldLength << " to " << newLength;
     }
 }
 

@@ -404,8 +404,13 @@ TEST(WAVFiles, AMappedSampleReadsLikeOneInMemory) {
         EXPECT_EQ(std::memcmp(copy.Data.Get(), sample.Data.Get(), size_t(sample.DataSize())), 0);
     }
     view.Close();
+    auto copy = std::make_unique<TWAVSample>(mapped, true);
     SaveWAVFile(mapped, name);
     EXPECT_TRUE(mapped.IsInMemory());
+    EXPECT_FALSE(copy->IsInMemory());
+    EXPECT_EQ(copy->GetMappedSample(view, 199999, 1), sample.GetSample(199999, 1));
+    view.Close();
+    copy.reset();
     TWAVSample again;
     ASSERT_EQ(LoadWAVFile(again, name), lrOk);
     EXPECT_EQ(again.Length, sample.Length);

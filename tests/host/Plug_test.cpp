@@ -13,6 +13,7 @@
 #include "plugin/ImpulseBuilder.h"
 #include "plugin/ZP_VeskPlug.h"
 #include "support/PlugStates.h"
+#include "support/SharedFolder.h"
 
 static String BinFolder() {
     return ExtractFilePath(ExpandFileName(ParamStr(0)));
@@ -372,6 +373,16 @@ TEST(Plug, ThePreviewPlaysTheImpulseAndStartsOver) {
         expected.resize(output.size());
         EXPECT_LT(Difference(output, {expected.begin(), expected.end()}), 1e-5) << turn;
         TPlugHost::PumpMessages();
+    }
+}
+
+TEST(Plug, RefusesToStartWithHalfASignalLibrary) {
+    const SharedFolder folder(SharedFolder::Beside(L"incomplete"));
+    try {
+        MakeHost();
+        ADD_FAILURE();
+    } catch (const Exception& error) {
+        EXPECT_NE(error.Message().find(L"Kelvara_x64.dll"), String::npos) << error.what();
     }
 }
 
