@@ -107,6 +107,7 @@ void TCustomWPForm::SelectNCBorder(bool useNormal) {
 }
 
 void TCustomWPForm::SetWindowBorder(const TRect& border) {
+    HandleNeeded();  // only a window knows what lies inside its frame
     const TRect old = GetClientRect();
     FWindowBorder = border;
     SelectNCBorder(UseNormalBorder);

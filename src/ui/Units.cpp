@@ -8,12 +8,26 @@
 #include "ui/RepeatTimer.h"
 #include "ui/VectorForms.h"
 
+// Forms that nobody closed need all that is listed before this.
+static void FreeForms() {
+    std::vector<TWeakRef<TForm>> forms;
+    for (TComponent* component : Application->Components())
+        if (auto* form = dynamic_cast<TForm*>(component)) forms.emplace_back(form);
+    for (const auto& form : forms)
+        if (form) form->Free();
+}
+
 TUnitTable UiUnits() {
     static constexpr TUnit units[] = {
-        {StartInterfaceSettings, nullptr},   {InitDisplayMetrics, DoneDisplayMetrics},  // reads what the former keeps
-        {StartAnimClock, ReleaseAnimClock},  {nullptr, StopQuickTimers},
-        {StartQuickMenus, StopQuickMenus},   {nullptr, StopRepeatTimerUnit},
+        {StartInterfaceSettings, nullptr},
+        {InitDisplayMetrics, DoneDisplayMetrics},  // reads what the former keeps
+        {StartAnimClock, ReleaseAnimClock},
+        {nullptr, StopQuickTimers},
+        {StartQuickMenus, StopQuickMenus},
+        {nullptr, StopRepeatTimerUnit},
         {nullptr, [] { EndEndlessDrag(); }},
+        {nullptr, StopRightClickHook},
+        {nullptr, FreeForms},
     };
     return units;
 }

@@ -2,11 +2,15 @@
 #include "ui/VectorForms.h"
 
 #include <gtest/gtest.h>
+#include <tlhelp32.h>
 
 #include "support/RealInput.h"
+#include "ui/AnimClock.h"
 #include "ui/BaseForms.h"
 #include "ui/InterfaceSettings.h"
 #include "ui/SaveToReg.h"
+#include "ui/Units.h"
+#include "vcl/ExtCtrls.h"
 
 namespace {
 
@@ -215,6 +219,107 @@ TEST(VectorForms, LiveInsideOtherForms) {
     EXPECT_EQ(forms[1]->Width(), 500);
     forms[1]->SetMaximized(false);
     EXPECT_EQ(forms[1]->BoundsRect(), (TRect{210, 100, 360, 200}));
+}
+
+// A form whose frame is a real one, from a picture
+class TFramed : public TWPForm {
+public:
+    TDIBmp Picture;
+    int Clicks = 0;
+    void Build() override {
+        Picture.SetSize(30, 30, 32);
+        Picture.FillRect({0, 0, 30, 30}, TPixel(0xFF2040C0));
+        SetBmp(&Picture);
+        SetBorder({10, 10, 10, 10});
+        SetColor(0x20A040);
+        SetBounds(300, 300, 300, 200);
+        SetWindowBorder({6, 6, 6, 6});
+    }
+    void MouseDown(TMouseButton, TShiftState, int, int) override { ++Clicks; }
+};
+
+TEST(VectorForms, HaveBrothersWithPicturesForFrames) {
+    const TOwned<TFramed> form(Create<TFramed>(Application));
+    EXPECT_EQ(form->BoundsRect(), (TRect{294, 294, 606, 506})) << "the frame grows around it";
+    const struct {
+        int X, Y, Code;
+    } points[] = {
+        {3, 100, HTLEFT}, {3, 5, HTTOPLEFT}, {309, 209, HTBOTTOMRIGHT}, {150, 209, HTBOTTOM}, {99, 99, HTCLIENT}};
+    for (const auto& [x, y, code] : points)
+        EXPECT_EQ(form->Perform(WM_NCHITTEST, 0, MAKELPARAM(294 + x, 294 + y)), code) << x << ", " << y;
+
+    struct TVisitor {
+        TFramed& Form;
+        TColor Frame = 0, Inside = 0;
+        void Tick(TObject* timer) {
+            static_cast<TTimer*>(timer)->SetEnabled(false);
+            Frame = ScreenPixel(296, 400);
+            Inside = ScreenPixel(400, 400);
+            ClickAt(400, 400, TButton::Right);
+            EXPECT_EQ(Form.ModalResult, mrNone);
+            ClickAt(297, 400, TButton::Right);
+        }
+    } visitor{*form};
+    const TOwned<TTimer> timer(Create<TTimer>(nullptr));
+    timer->SetInterval(300);
+    timer->SetOnTimer(Bind<&TVisitor::Tick>(&visitor));
+    EXPECT_EQ(form->ShowModal(), mrCancel) << "a right click on the frame cancels";
+    EXPECT_EQ(form->Clicks, 1);
+    EXPECT_EQ(visitor.Frame, 0xC04020u);
+    EXPECT_EQ(visitor.Inside, 0x20A040u);
+}
+
+int ThreadsOfProcess() {
+    const HANDLE snapshot = CreateToolhelp32Snapshot(TH32CS_SNAPTHREAD, 0);
+    THREADENTRY32 entry{};
+    entry.dwSize = sizeof entry;
+    int count = 0;
+    for (BOOL more = Thread32First(snapshot, &entry); more; more = Thread32Next(snapshot, &entry))
+        count += entry.th32OwnerProcessID == GetCurrentProcessId();
+    CloseHandle(snapshot);
+    return count;
+}
+
+int WindowsOfThread() {
+    int count = 0;
+    EnumThreadWindows(
+        GetCurrentThreadId(),
+        [](HWND window, LPARAM found) -> BOOL {
+            wchar_t name[40];
+            GetClassNameW(window, name, 40);
+            *reinterpret_cast<int*>(found) += String(name).starts_with(L"Halvorin");
+            return TRUE;
+        },
+        LPARAM(&count));
+    return count;
+}
+
+// The host unloads the plug-in while its windows are open, animated and in the middle of a drag.
+TEST(VectorForms, LeaveNothingWhenTheLibraryStops) {
+    int threads = 0;
+    const int windows = WindowsOfThread();
+    for (int i = 0; i < 20; i++) {
+        for (const TUnit& unit : UiUnits())
+            if (unit.Start) unit.Start();
+        SetFancyAnimationLevel(3);
+        for (const int left : {100, 600}) {
+            auto* form = Create<TDialog>(Application);
+            form->SetBounds(left, 200, 400, 300);
+            form->Show();
+        }
+        MoveMouse(998, 498);
+        PressMouse();
+        MoveMouse(1020, 520);
+        EXPECT_EQ(WindowsOfThread(), windows + 2);
+        const auto units = UiUnits();
+        for (auto unit = units.rbegin(); unit != units.rend(); ++unit)
+            if (unit->Stop) unit->Stop();
+        EXPECT_EQ(WindowsOfThread(), windows);
+        EXPECT_EQ(AnimClock, nullptr);
+        ReleaseMouse();
+        if (i == 1) threads = ThreadsOfProcess();
+    }
+    EXPECT_LE(ThreadsOfProcess(), threads);
 }
 
 // ---- Placement and values in the registry
