@@ -3,18 +3,13 @@
 //
 // Classes below the includes stand in for parts that are being written. Their members are what the frame calls. Whoever
 // lands a part removes its stand-in and includes its header instead; the frame then creates and calls the real one.
+#include "editor/EditorPainter.h"
 #include "editor/HQWAVScope.h"
 #include "editor/MEnvEditor.h"
 
-class TEditorPainter {
-public:
-    explicit TEditorPainter(TMEnvEditor&) {}
-    void EnvVisualPaint(TObject*) {}
-    void Forget() {}  // the sample or envelope that was painted last is going away: no hit tests with it
-};
-
 // DragState: what the mouse or a finger is doing in the view.
 constexpr int Selecting = 1, TuningTempo = 6;
+constexpr int LFOPhase = -10;  // HotKind
 
 class TEditorMouse {
 public:
@@ -22,6 +17,10 @@ public:
     int DragState = -1;        // a gesture in the view, -1 none
     int HotRegion = NoRegion;  // below the mouse
     double AnchorTime = 0;     // where the selection under way began
+    int HotPoint = -1;         // the envelope's point that is held or below the mouse
+    int HotKind = 0;           // what of it: 0 the point, from 1 on its tension, LFOPhase
+    bool PointDragging = false;
+    int ActiveWheelTag = -1;  // the wheel of EnvPanel that is held
     int DraggedRegion() const { return NoRegion; }
     void NudgeCursor() {}
     void StopAutoScroll() {}

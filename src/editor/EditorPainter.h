@@ -1,0 +1,35 @@
+#pragma once
+// Draws the editor's view: grid, sample, regions, curves, selection and play positions; and remembers where it has put
+// what the mouse can take hold of.
+//
+// Only what lies in the clip rectangle of the view's canvas is drawn, so that small changes are cheap: invalidate no
+// more than what differs.
+//
+// The tables for hit tests describe the last painting, while an undo may have changed the object since. They hold
+// positions and indexes, no pointers, and leave out what is gone.
+#include "editor/EnvelopePainter.h"
+
+// Handles of a region or of the loop.
+struct TWAVVisRegion {
+    static constexpr TRect None{INT_MAX, INT_MAX, INT_MAX, INT_MAX};
+
+    int Index;        // LoopIndex is the loop
+    TRect StartRect;  // with the name
+    TRect EndRect;    // None for markers, and when the end isn't in view
+};
+
+class TEditorPainter {
+public:
+    explicit TEditorPainter(TMEnvEditor& editor) : Editor(editor), Curve(editor) {}
+
+    void EnvVisualPaint(TObject*);
+    void Forget();  // the sample or envelope that was painted last is going away
+
+    std::span<const TMEnvVisPoint> VisPoints() const;   // one for each point of the envelope, in their order
+    std::span<const TWAVVisRegion> VisRegions() const;  // those painted last, which lie on top, last
+
+private:
+    TMEnvEditor& Editor;
+    TEnvelopePainter Curve;
+    std::vector<TWAVVisRegion> Regions;
+};

@@ -1,0 +1,4 @@
+#include "editor/EnvelopePainter.h"
+
+void TEnvelopePainter::Paint(TDIB&) {}
+void TEnvelopePainter::PaintInactiveLane(TDIB&, const TCustomMEnvelope&, TPixel) {}
