@@ -257,14 +257,35 @@ void PaintControlToDIB(TControl* control, TDIB& dib, int x, int y) {
     control->ControlState.Put(csPaintCopy, before.Has(csPaintCopy));
 }
 
+static void PaintRootToDIB(TWinControl* root, TDIB& dib);
+
+// Windows that are buffer roots themselves lie above what their parent paints.
+static void PaintInnerRoots(TWinControl* window, TDIB& dib) {
+    for (TWinControl* child : std::vector(window->WinControls())) {
+        if (!child->Visible() || !QuickCanvasOf(child)) continue;
+        const TPlace place(dib, {child->Left(), child->Top()}, child->BoundsRect());
+        if (dib.IsClipEmpty()) continue;
+        if (IsBufferedChild(child))
+            PaintInnerRoots(child, dib);
+        else
+            PaintRootToDIB(child, dib);
+    }
+}
+
+static void PaintRootToDIB(TWinControl* root, TDIB& dib) {
+    RebuildPaintListIfStale(root);
+    {
+        const TLocked locked(QuickCanvasOf(root)->PaintList);
+        PaintWindowInto(root, dib);
+    }
+    PaintInnerRoots(root, dib);
+}
+
 void PaintWinControlToDIB(TControl* control, TDIB& dib, int x, int y) {
     TPoint offset;
     TWinControl* const root = FindBufferRoot(control, offset);
-    auto* const canvas = QuickCanvasOf(root);
-    if (!canvas) return;
+    if (!QuickCanvasOf(root)) return;
     const TCallScope scope;
-    RebuildPaintListIfStale(root);
-    const TLocked locked(canvas->PaintList);
     const TPlace place(dib, {x - offset.X, y - offset.Y}, dib.GetClipRect());
-    PaintWindowInto(root, dib);
+    PaintRootToDIB(root, dib);
 }

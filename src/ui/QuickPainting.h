@@ -46,7 +46,8 @@ private:
 void PaintBufferedWindow(TWinControl* control, TMessage& message);
 // A windowless control alone, its corner at (X, Y).
 void PaintControlToDIB(TControl* control, TDIB& dib, int x, int y);
-// What the control's root shows, with the control's corner at (X, Y); only inside the bitmap's clip rectangle.
+// What the control's root shows, with the control's corner at (X, Y) and the windows of their own inside it; only
+// inside the bitmap's clip rectangle.
 void PaintWinControlToDIB(TControl* control, TDIB& dib, int x, int y);
 
 void FillPlainRect(HDC dc, const TRect& rect, TColor color);

@@ -299,6 +299,11 @@ TEST_F(QuickPainting, PicturesOfControlsStayInsideTheClip) {
     EXPECT_EQ(picture.GetPixel(49, 49) & 0xFFFFFF, 0xFFu);
     EXPECT_EQ(picture.GetPixel(50, 30), 0u);
     EXPECT_EQ(picture.GetClipRect(), (TRect{10, 10, 50, 50}));
+    auto* inner = Form->Add<TPane>(pane, {20, 30, 10, 10}, 0xFF0000);  // a window of its own, over the plate
+    SetBufferRoot(inner, true);
+    PaintWinControlToDIB(plate, picture, 20, 20);
+    EXPECT_EQ(picture.GetPixel(29, 30) & 0xFFFFFF, 0xFFu);
+    EXPECT_EQ(picture.GetPixel(30, 30) & 0xFFFFFF, 0xFF0000u);
     PaintControlToDIB(plate, picture, 12, 12);
     EXPECT_EQ(picture.GetPixel(12, 12) & 0xFFFFFF, 0xFFu);
 }
