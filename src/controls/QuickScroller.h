@@ -153,6 +153,7 @@ public:
     double PixelToValue(int pixel) const;
     int TrackStart() const { return FTrackStart; }
     int TrackLength() const { return FTrackLength; }
+    int HandleStart() const;  // its outer edge
     int HandleSize() const { return FHandleSize; }
     bool IsVertical() const { return FOrientation == trVertical; }
 
@@ -216,7 +217,6 @@ private:
     void ShapeArrows();
     int Along(int x, int y) const { return IsVertical() ? y : x; }
     TRect Lengthwise(int from, int to, int low, int high) const;  // along and across the bar
-    int HandleStart() const;                                      // its outer edge
     int HandleEnd() const { return HandleStart() + FHandleSize; }
 
     // Painting

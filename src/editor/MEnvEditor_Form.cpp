@@ -110,6 +110,7 @@ TQuickScroller* BuildScroller(TMEnvEditor& editor, const wchar_t* name, const TB
     bar->SetSmoothingTime(-300);
     bar->SetInertiaTime(1500);
     bar->SetArrowsWidth(17);
+    bar->MoveSpeed = 0.01f;  // 100 pixels double the zoom
     bar->SetStyle(ssSober);
     bar->SetBtnStyle(FS_Sober);
     return bar;

@@ -125,9 +125,8 @@ void TMEnvEditor::TimeScrollerPaintKnob(TObject*, TQuickControlCanvasEx& canvas,
     if (!Sample || Sample->IsEmpty() || !canvas.DIB || part >= 0) return;
     TDIB& dib = *canvas.DIB;
     const TRect clip = dib.GetClipRect();
-    int shift = 0;  // from the bar's pixels to those of the handle
-    for (const TControl* control : TimeScroller->GraphicControls())
-        if (QuickCanvasOf(control) == &canvas) shift = control->Left();
+    // From the bar's pixels to those of the part
+    const int shift = part == spHandle ? TimeScroller->HandleStart() : 0;
     InflateRectBy(rect, -Metrics().LineWidth);
     if (dib.IntersectClipRect(rect)) {
         const int from = TimeScroller->ValueToPixel(0) - shift, to = TimeScroller->ValueToPixel(TotalTime) - shift;
