@@ -30,9 +30,9 @@ void TMEnvEditor::CreateParts() {
 }
 
 void TMEnvEditor::Shutdown() {
-    Mouse->StopAutoScroll();
+    if (Mouse) Mouse->StopAutoScroll();
     Scope.reset();
-    Undo->SetUndoDepth(0);
+    if (Undo) Undo->SetUndoDepth(0);
     TWPFrame::Shutdown();
 }
 

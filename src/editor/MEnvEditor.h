@@ -314,6 +314,7 @@ private:
     void UpdateLaneLengths();
     void InvalidatePlayMarker(const TPlayMarker& marker);
 
+    bool IsScrollerHeld() const;
     void TimeScrollerChange(TObject*);
     void TimeScrollerRelease(TObject*);
     void TimeScrollerPaintKnob(TObject*, TQuickControlCanvasEx& canvas, TRect rect, int part, int state);

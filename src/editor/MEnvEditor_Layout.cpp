@@ -24,7 +24,7 @@ void TMEnvEditor::ChangeScale(int m, int d) {
     TWPFrame::ChangeScale(m, d);
     ViewMargins = {MulDiv(ViewMargins.Left, m, d), MulDiv(ViewMargins.Top, m, d), MulDiv(ViewMargins.Right, m, d),
                    MulDiv(ViewMargins.Bottom, m, d)};
-    CurveWidth = CurveWidth * float(m) / float(d);
+    CurveWidth = (CurveWidth + 0.5f) * float(m) / float(d) - 0.5f;  // 0 is the thinnest line
     if (!EditVolSel) return;
     UpdateStyleMetrics();
     UpdateFonts();

@@ -90,9 +90,7 @@ void TMEnvEditor::PaintPlayMarker(const TPlayMarker& marker, TDIB& dib, TRect re
 // ---- Following
 
 bool TMEnvEditor::CanFollow() const {
-    if (Mouse->DragState >= 0) return false;
-    const TControl* control = QuickCaptureControl ? QuickCaptureControl : nullptr;
-    return !control || (control != this && !TimeScroller->ContainsControl(control));
+    return Mouse->DragState < 0 && QuickCaptureControl != this && !IsScrollerHeld();
 }
 
 void TMEnvEditor::FollowPlayPosition(double position, bool follow) {

@@ -25,7 +25,7 @@ void TMEnvEditor::TimeScrollerChange(TObject*) {
     if (!SetTimeScale(TimeScroller->GetShownSelLength(), width)) return;
     const bool isZoomed = TimePerPixel != oldScale;
     if (isZoomed) {
-        if (QuickCaptureControl && TimeScroller->ContainsControl(QuickCaptureControl)) SetDraftSpectrum(true);
+        if (IsScrollerHeld()) SetDraftSpectrum(true);
         UpdateGridSteps();
         TimeScroller->SetLineSize(width * TimePerPixel / 8);
         TimeScroller->SetPageSize(width * TimePerPixel / 2);
@@ -40,6 +40,14 @@ void TMEnvEditor::TimeScrollerChange(TObject*) {
     const int64_t moved = std::clamp<int64_t>(oldOffset - ScrollOffset, -EnvVisual->Width(), EnvVisual->Width());
     ScrollControlArea(this, EnvVisual->BoundsRect(), int(moved), 0, OnPaintGrid ? sfInvalidate : 0);
     if (Mouse->DragState != TuningTempo) Mouse->NudgeCursor();
+}
+
+// By its own surface, its handle or an arrow. Whoever took the mouse may be gone: its address alone counts.
+bool TMEnvEditor::IsScrollerHeld() const {
+    if (!QuickCaptureControl) return false;
+    return QuickCaptureControl == TimeScroller ||
+           std::ranges::find(TimeScroller->GraphicControls(), QuickCaptureControl) !=
+               TimeScroller->GraphicControls().end();
 }
 
 void TMEnvEditor::TimeScrollerRelease(TObject*) {
