@@ -109,9 +109,9 @@ void TMenuScroller::Paint() {
     dib.FillRoundRect(handle, handle.Height() / 2, OpaquePixelOf(HandleColor), Grab >= 0 ? 256 : 176, true, true, true,
                       true);
     const auto drawArrow = [&](int left, float direction, bool isPressed, bool isUseful) {
-        const float alpha = !isUseful ? 0.28f : isPressed ? 1 : 0.75f;
+        const float alpha = !isUseful ? 0.28f : isPressed ? 1 : 0.85f;
         const float x = float(left) + float(ArrowsWidth - 1) / 2, y = float(Height() - 1) / 2;
-        const float wing = Metrics().ScaleF(3), line = Metrics().ScaleF(0.9f);
+        const float wing = Metrics().ScaleF(3), line = Metrics().ScaleF(1);
         for (const float side : {-1.0f, 1.0f})
             dib.DrawLineF(x - direction * wing / 2, y + side * wing, x + direction * wing / 2, y, line,
                           OpaquePixelOf(HandleColor), 0, alpha);

@@ -9,6 +9,7 @@
 //     }
 #include "graphics/QuickFont.h"
 
+// All of the look but its fonts.
 struct TQuickMenuLook {
     TColor FrameColor = 0, BackColor = 0, TextColor = 0;
     TColor HotBackColor = 0, HotTextColor = 0;  // the highlighted item

@@ -7,6 +7,7 @@
 #include "ui/QuickMenuProp.h"
 #include "vcl/Menus.h"
 
+class TDIBmp;
 class TQuickPopupMenu;
 class TQuickPopupMenuWindow;
 class TQuickTimer;
@@ -112,6 +113,10 @@ public:
     void SelectItem(TMenuItem* item, TShiftState shift = {});  // chooses it, or opens its sub-menu
     void UpdateAlphas();
 
+    // Of the item that was dragged out, for its OnClick: its picture, and where that is held.
+    std::unique_ptr<TDIBmp> DragImage;
+    TPoint DragOffset;
+
     void Init() override;
     void Shutdown() override;
     TMenuItem* CreateMenuItem() override;
@@ -147,11 +152,6 @@ private:
     bool FIgnoreUp = false;  // the button that opened the menu is still down where it was pressed
     bool FNoFlash = false;   // a drag shows something of its own
     bool FRunning = false;
-
-public:
-    // The item that is being dragged out of the menu, and where it was held.
-    std::unique_ptr<class TDIBmp> DragImage;
-    TPoint DragOffset;
 };
 
 // Shows the menu, or with an item only that one's sub-menu, and returns when it has closed. A menu that is open already
