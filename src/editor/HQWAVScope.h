@@ -19,7 +19,7 @@
 #include "dsp/SoundProcs_Values.h"
 #include "editor/SpectrumRows.h"
 #include "graphics/QuickThreads.h"
-#include "sample/DSP_Resample.h"
+#include "sample/WAV.h"
 #include "ui/QuickControls.h"
 
 // The colours of regions by their kind; the first one is the loop's, too.
@@ -78,13 +78,11 @@ public:
     int SpectrumMode() const { return FSpectrumMode; }
     void SetSpectrumMode(int mode);
     // The resolution: Bands for low frequencies, down to MinBands (0: the same) where time matters more. 0 frees all.
-    // After a change of Reassigned it is called again.
     void SetFFTSize(int bands, int minBands = 0);
     void SetFFTOrder(int order) { SetFFTSize(1 << (order - 1)); }
-    // Which frequencies the rows show. Mapping goes up to half the sample rate; without a call they are even steps.
+    // The frequencies of the rows, from the lowest one up to Max, which stands for half the sample rate. Without a call
+    // they are even steps.
     void SetFrequencyScale(int rows, const TValueMapping& mapping);
-    // The same by positions from 0 to 1, which is half the sample rate, the lowest row first. Null: even steps.
-    void SetBandMap(int rows, const float* positions);
 
     bool Reassigned = false;        // sharp lines: energy goes to the frequency that it really has
     bool NaturalWeighting = false;  // 3 dB more for each octave, as music has that much less
@@ -100,7 +98,7 @@ public:
     void SetThreading(int flags);
 
     int Bands() const { return FBands; }
-    int FFTSize() const { return FFTBank ? 2 * FBands : 0; }
+    int FFTSize() const { return FFTBank.Count() ? FFTBank.Member(0).Size() : 0; }
     const std::vector<TSpecLineProp>& BandMap() const { return FBandMap; }
 
     // ---- For the class library
@@ -109,12 +107,13 @@ public:
 
 private:
     void DrawRegionMark(TDIB& target, const TRect& rect, int start, int end, TPixel color);
-    void ColumnJob(TThreadJob& job);
+    void PrepareWindows(double samplesPerPixel);
+    void PaintColumns(TThreadJob& job);
 
-    TResampler Resampler;  // of PaintLine
     int FSpectrumMode = 0;
     int FBands = 0, FMinBands = 0;
-    std::unique_ptr<TFFTBank> FFTBank;
+    TFFTBank FFTBank;
+    bool HasPhaseWindows = false;  // its windows suit reassigned spectrograms
     TValueMapping FrequencyMapping;
     std::vector<TSpecLineProp> FBandMap;
 

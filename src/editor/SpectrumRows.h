@@ -3,6 +3,7 @@
 #include <vector>
 
 class TFFTBank;
+class TValueMapping;
 
 // A row covers the bins from a fraction of FirstBin, over all that lie between, to a fraction of LastBin. The weights
 // make it their average; InnerWeight is that of a whole bin.
@@ -11,6 +12,6 @@ struct TSpecLineProp {
     float FirstWeight = 0, LastWeight = 0, InnerWeight = 0;
 };
 
-// The rows from top to bottom. Positions: their upper ends from 0 to 1, which is bin Half; the lowest row first. Null:
-// even steps. Shorter FFTs of the bank are told above which bins they suffice.
-std::vector<TSpecLineProp> MakeSpectrumRows(int count, const float* positions, int half, TFFTBank& bank);
+// The rows from top to bottom, for frequencies whose Max is that of bin Half. LastBin may lie two bins above that. The
+// bank's shorter FFTs are told above which bins they suffice.
+std::vector<TSpecLineProp> MakeSpectrumRows(int count, const TValueMapping& frequencies, int half, TFFTBank& bank);
