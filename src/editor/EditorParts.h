@@ -3,9 +3,12 @@
 //
 // Classes below the includes stand in for parts that are being written. Their members are what the frame calls. Whoever
 // lands a part removes its stand-in and includes its header instead; the frame then creates and calls the real one.
+#include "editor/EditorCommands.h"
 #include "editor/EditorPainter.h"
+#include "editor/EditorRegions.h"
 #include "editor/HQWAVScope.h"
 #include "editor/MEnvEditor.h"
+#include "editor/UndoHistory.h"
 
 // DragState: what the mouse or a finger is doing in the view.
 constexpr int Selecting = 1, TuningTempo = 6;
@@ -41,36 +44,12 @@ public:
     void UpdateDecayWheel() {}
 };
 
-class TUndoHistory {
-public:
-    explicit TUndoHistory(TMEnvEditor&) {}
-    void SaveUndo(const String&, int) {}
-    void ClearUndo() {}
-    void SetUndoDepth(int) {}
-    void UndoBtnClick(TObject*) {}
-    void UndoBtnMouseUp(TObject*, TMouseButton, TShiftState, int, int) {}
-};
-
 class TEditorMenus {
 public:
     explicit TEditorMenus(TMEnvEditor&) {}
     TQuickPopupMenu *WAVOptionsMenu = nullptr, *EnvOptionsMenu = nullptr;
     TQuickMenuItem *LockRegionsMenu = nullptr, *DisSetMenu = nullptr, *ScriptsMenu = nullptr;
     void Build() {}  // while the frame is being built: makes the menus, which the frame owns
-};
-
-class TEditorCommands {
-public:
-    explicit TEditorCommands(TMEnvEditor&) {}
-    void SelectAmpEnvelope(int) {}
-    void UpdateAmpEnvelopeLayer() {}
-    void EditVolSelChange(TObject*) {}
-    void EditVolSelPaintCell(TObject*, int, float, TRect) {}
-};
-
-class TEditorRegions {
-public:
-    explicit TEditorRegions(TMEnvEditor&) {}
 };
 
 class TEditorFiles {
