@@ -4,8 +4,10 @@
 // Classes below the includes stand in for parts that are being written. Their members are what the frame calls. Whoever
 // lands a part removes its stand-in and includes its header instead; the frame then creates and calls the real one.
 #include "editor/EditorCommands.h"
+#include "editor/EditorMenus.h"
 #include "editor/EditorPainter.h"
 #include "editor/EditorRegions.h"
+#include "editor/EnvelopeCommands.h"
 #include "editor/HQWAVScope.h"
 #include "editor/MEnvEditor.h"
 #include "editor/UndoHistory.h"
@@ -32,24 +34,6 @@ public:
     void EnvVisualMouseMove(TObject*, TShiftState, int, int) {}
     void EnvVisualMouseUp(TObject*, TMouseButton, TShiftState, int, int) {}
     void EnvVisualGesture(TObject*, const TGestureEventInfo&, bool&) {}
-
-    // The wheels and boxes of EnvPanel and LFOPanel
-    void EnvAttWheelChange(TObject*) {}
-    void EnvAttWheelMouseDown(TObject*, TMouseButton, TShiftState, int, int) {}
-    void EnvRelWheelMouseUp(TObject*, TMouseButton, TShiftState, int, int) {}
-    void EnvTempoBtnClick(TObject*) {}
-    void LFOTensionWheelChange(TObject*) {}
-    void LFOTempoBtnClick(TObject*) {}
-    void LFOEnableBtnClick(TObject*) {}
-    void UpdateDecayWheel() {}
-};
-
-class TEditorMenus {
-public:
-    explicit TEditorMenus(TMEnvEditor&) {}
-    TQuickPopupMenu *WAVOptionsMenu = nullptr, *EnvOptionsMenu = nullptr;
-    TQuickMenuItem *LockRegionsMenu = nullptr, *DisSetMenu = nullptr, *ScriptsMenu = nullptr;
-    void Build() {}  // while the frame is being built: makes the menus, which the frame owns
 };
 
 class TEditorFiles {

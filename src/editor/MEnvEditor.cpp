@@ -26,6 +26,7 @@ void TMEnvEditor::CreateParts() {
     Menus = std::make_unique<TEditorMenus>(*this);
     Commands = std::make_unique<TEditorCommands>(*this);
     Regions = std::make_unique<TEditorRegions>(*this);
+    Envelopes = std::make_unique<TEnvelopeCommands>(*this);
     Files = std::make_unique<TEditorFiles>(*this);
 }
 
@@ -79,7 +80,7 @@ void TMEnvEditor::EndEdit(bool repaint) {
     EditStack.pop_back();
     try {
         if (flags & MEUpdate_Format) SetViewMode(VisMode);
-        if (flags & MEUpdate_Points) Mouse->UpdateDecayWheel();
+        if (flags & MEUpdate_Points) Envelopes->UpdateDecayWheel();
         if (flags & MEUpdate_Regions) UpdateDownbeat();
         SyncRegionLock();
     } catch (...) {  // the owner's locks come first

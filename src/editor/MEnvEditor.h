@@ -11,6 +11,7 @@
 //     Menus      the popup menus and their state        EditorMenus.h
 //     Commands   edit and sample commands, amp lanes    EditorCommands.h
 //     Regions    regions, markers, loop, slicing        EditorRegions.h
+//     Envelopes  wheels and commands of curves          EnvelopeCommands.h
 //     Files      load, save, export, drop, drag out     EditorFiles.h
 //
 // An owner attaches a sample or an envelope (which stay his), is told of every edit by OnBeginUpdate and OnEndUpdate,
@@ -32,6 +33,7 @@ class TEditorMenus;
 class TEditorMouse;
 class TEditorPainter;
 class TEditorRegions;
+class TEnvelopeCommands;
 class THQWAVScope;
 class TPaintBoxSelector;
 class TQuickBtn;
@@ -263,6 +265,7 @@ public:
     std::unique_ptr<TEditorMenus> Menus;
     std::unique_ptr<TEditorCommands> Commands;
     std::unique_ptr<TEditorRegions> Regions;
+    std::unique_ptr<TEnvelopeCommands> Envelopes;
     std::unique_ptr<TEditorFiles> Files;
     TOwned<THQWAVScope> Scope;  // draws waveform and spectrum; there from the first sample on
 

@@ -103,7 +103,7 @@ void TMEnvEditor::AttachEnvelope(TCustomMEnvelope* envelope) {
         if (ZeroLineFromEnvelope) ZeroLevel = envelope->Offset;
         ShowEnvelopeSettings();
     }
-    Mouse->UpdateDecayWheel();
+    Envelopes->UpdateDecayWheel();
     ArrangeControls();
     ResetZoom();
 }

@@ -170,16 +170,16 @@ void TMEnvEditor::BuildEnvPanel() {
     for (const TWheelLine& line : envWheels) {
         BuildWheel(*this, EnvPanel, line, left);
         TVectorWheel* const wheel = this->*line.Wheel;
-        wheel->OnChange = Bind<&TEditorMouse::EnvAttWheelChange>(Mouse.get());
-        wheel->OnMouseDown = Bind<&TEditorMouse::EnvAttWheelMouseDown>(Mouse.get());
-        wheel->OnMouseUp = Bind<&TEditorMouse::EnvRelWheelMouseUp>(Mouse.get());
+        wheel->OnChange = Bind<&TEnvelopeCommands::EnvAttWheelChange>(Envelopes.get());
+        wheel->OnMouseDown = Bind<&TEnvelopeCommands::EnvAttWheelMouseDown>(Envelopes.get());
+        wheel->OnMouseUp = Bind<&TEnvelopeCommands::EnvRelWheelMouseUp>(Envelopes.get());
         left += 22;
     }
     EnvGlobalBtn =
         BuildCheckBox(*this, EnvPanel, L"EnvGlobalBtn", L"GLOBAL", {107, 4, 45, 12}, L"|Shared / retriggered envelope");
     EnvTempoBtn = BuildCheckBox(*this, EnvPanel, L"EnvTempoBtn", L"TEMPO", {107, 17, 45, 12}, L"|Tempo-based time");
-    EnvGlobalBtn->OnClick = EnvTempoBtn->OnClick = Bind<&TEditorMouse::EnvTempoBtnClick>(Mouse.get());
-    EnvEnableBtn->OnClick = Bind<&TEditorMouse::LFOEnableBtnClick>(Mouse.get());
+    EnvGlobalBtn->OnClick = EnvTempoBtn->OnClick = Bind<&TEnvelopeCommands::EnvTempoBtnClick>(Envelopes.get());
+    EnvEnableBtn->OnClick = Bind<&TEnvelopeCommands::LFOEnableBtnClick>(Envelopes.get());
 }
 
 void TMEnvEditor::BuildLFOPanel() {
@@ -190,15 +190,15 @@ void TMEnvEditor::BuildLFOPanel() {
     int left = 20;
     for (const TWheelLine& line : lfoWheels) {
         BuildWheel(*this, LFOPanel, line, left);
-        (this->*line.Wheel)->OnChange = Bind<&TEditorMouse::LFOTensionWheelChange>(Mouse.get());
+        (this->*line.Wheel)->OnChange = Bind<&TEnvelopeCommands::LFOTensionWheelChange>(Envelopes.get());
         left += 22;
     }
     LFOSkewLabel->QuickFont().XSpacing /= 2;
     LFOGlobalBtn = BuildCheckBox(*this, LFOPanel, L"LFOGlobalBtn", L"GLOBAL", {107, 4, 45, 12},
                                  L"|Global / retriggered LFO phase");
     LFOTempoBtn = BuildCheckBox(*this, LFOPanel, L"LFOTempoBtn", L"TEMPO", {107, 17, 45, 12}, L"|Tempo-based time");
-    LFOGlobalBtn->OnClick = LFOTempoBtn->OnClick = Bind<&TEditorMouse::LFOTempoBtnClick>(Mouse.get());
-    LFOEnableBtn->OnClick = Bind<&TEditorMouse::LFOEnableBtnClick>(Mouse.get());
+    LFOGlobalBtn->OnClick = LFOTempoBtn->OnClick = Bind<&TEnvelopeCommands::LFOTempoBtnClick>(Envelopes.get());
+    LFOEnableBtn->OnClick = Bind<&TEnvelopeCommands::LFOEnableBtnClick>(Envelopes.get());
 }
 
 void TMEnvEditor::BuildGlobalPanel() {
