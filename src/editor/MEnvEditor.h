@@ -303,6 +303,7 @@ public:
 private:
     const TWAVSample* AxisSample() const override { return Sample; }
     double SnapToRegions(double time) const;
+    double TimeBelowMouse(TPoint screen) const;
 
     void CreateParts();
     void BuildView();

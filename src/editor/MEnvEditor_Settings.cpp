@@ -116,7 +116,10 @@ void TMEnvEditor::BuildGradientMenu() {
 
 void TMEnvEditor::LoadSpectrumGradient() {
     const String file = EditorFolder(DataFolder) + GradientFolder + GradientName + L".bmp";
-    if (Scope && FileExistsQuiet(file)) Scope->LoadGradient(file);
+    try {
+        if (Scope && FileExistsQuiet(file)) Scope->LoadGradient(file);
+    } catch (const Exception&) {  // a damaged picture: the old colours stay
+    }
     Repaint();
 }
 

@@ -4,7 +4,7 @@
 
 #include "editor/EditorParts.h"
 #include "support/RealInput.h"
-#include "ui/QuickPainting.h"
+#include "ui/WallpaperPanels.h"
 #include "vcl/Building.h"
 #include "vcl/Forms.h"
 
@@ -13,7 +13,10 @@ public:
     TMEnvEditor* Editor = nullptr;
     void Build() override {
         SetClientSize(714, 175);
-        Editor = Make<TMEnvEditor>(this, L"Editor", {0, 0, 714, 175});
+        auto* panel = Make<TWPControlForm>(this, L"Panel", {0, 0, 714, 175});  // as in the plug-in's window
+        SetBufferRoot(panel, true);
+        panel->SetAlign(alClient);
+        Editor = Make<TMEnvEditor>(this, panel, L"Editor", {0, 0, 714, 175});
     }
 };
 
@@ -33,6 +36,7 @@ struct TEditorWindowTest : testing::Test {
 
     TEditorWindowTest() {
         Form->Show();
+        Editor.Parent()->SetFocus();
         Pump();
     }
 };

@@ -1,6 +1,8 @@
 // The editor's frame in a window: what it shows, its edits, selection, layout and play positions.
 #include "editor/MEnvEditor.h"
 
+#include <cmath>
+
 #include "controls/QuickLabels.h"
 #include "controls/QuickScroller.h"
 #include "editor/EditorFolders.h"
@@ -217,4 +219,36 @@ TEST_F(MEnvEditor, SettingsComeBackAndDamagedOnesDoNoHarm) {
     Editor.LoadSaveSettings(false);
     EXPECT_EQ(Editor.SpecMaxBands, 1024);
     EXPECT_EQ(Editor.TimeFormat, -1);
+}
+
+TEST_F(MEnvEditor, TheWheelZoomsAroundTheMouse) {
+    Editor.SetSample(Sample.get());
+    const TPoint corner = Editor.EnvVisual->ClientToScreen({0, 0});
+    MoveMouse(corner.X + 200, corner.Y + 50);
+    const double below = Editor.PixelToTime(200);
+    TurnWheel(3);
+    Editor.TimeScroller->StopSmoothing(true);
+    EXPECT_NEAR(Editor.TimeScroller->SelLength(), 20 * std::exp2(-3 * 3 * 0.075), 1e-6);
+    EXPECT_NEAR(Editor.PixelToTime(200), below, 2 * Editor.TimePerPixel);
+    TurnWheel(-3);
+    Editor.TimeScroller->StopSmoothing(true);
+    EXPECT_NEAR(Editor.TimeScroller->SelLength(), 20, 1e-6);
+}
+
+TEST_F(MEnvEditor, ZoomCommandsShowTheSelection) {
+    Editor.SetSample(Sample.get());
+    Editor.SetSelection(4, 6);
+    const TOwned<TQuickMenuItem> item(Create<TQuickMenuItem>(nullptr));
+    const auto shown = [&](int command) {
+        item->Tag = command;
+        Editor.ZoomCommand(item.get());
+        Editor.TimeScroller->StopSmoothing(true);
+        return std::pair(Editor.TimeScroller->Position(), Editor.TimeScroller->SelLength());
+    };
+    EXPECT_EQ(shown(3), std::pair(4.0, 2.0));
+    EXPECT_NEAR(shown(1).second, 2 * std::exp2(0.225), 1e-9);
+    EXPECT_NEAR(shown(0).first, 4, 1e-9);
+    EXPECT_NEAR(shown(5).first + shown(5).second / 2, 6, 1e-9);
+    EXPECT_NEAR(Editor.SamplesPerPixel, 0.5, 1e-9);
+    EXPECT_EQ(shown(2), std::pair(0.0, 20.0));
 }
