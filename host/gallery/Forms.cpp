@@ -49,8 +49,13 @@ public:
 
 private:
     void FormCreate(TObject*) {
+        for (TControl* button : {MaxBtn, CaptionizeBtn, MenuBtn})
+            if (button) button->Show();
+        NewCaption->SetTextLeft(26);  // beside the menu's button
         ApplyPopupDispMetrics(this);
         ApplyBorderPreset(5);
+        SetMinMax({200, 100, 8192, 8192});
+        CaptionSize = {200, NewCaption->Height()};
     }
     void FormKeyDown(TObject*, uint16_t& key, TShiftState) {
         if (key == VK_ESCAPE) Close();
