@@ -1,0 +1,5 @@
+#include "ui/DropSourceEx.h"
+
+TDragResult TDropFileSource::Execute() {
+    return drCancel;
+}
