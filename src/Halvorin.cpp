@@ -1,7 +1,15 @@
 // The library's only entry: the host calls it for every instance that a user puts into a project.
 #include <windows.h>
 
+#include "controls/Units.h"
+#include "editor/Units.h"
+#include "formats/Units.h"
+#include "graphics/Units.h"
 #include "plugin/TestPlug.h"
+#include "plugin/Units.h"
+#include "ui/Units.h"
+#include "window/SynthWindow.h"
+#include "window/Units.h"
 
 static void Report(TZumblyPlugHost& host, int64_t tag, const String& text) {
     const std::string message = StringToUtf8(L"Error|Halvorin can't start. " + text);
@@ -11,7 +19,9 @@ static void Report(TZumblyPlugHost& host, int64_t tag, const String& text) {
 // Null when no instance can be made; the host has been told why.
 extern "C" __declspec(dllexport) TZumblyPlug* CreatePlugInstance(TZumblyPlugHost* host, int64_t tag) {
     try {
-        return new TTestPlug(tag, host);
+        const TUnitsUser units{CoreUnits(),    FormatUnits(), GraphicsUnits(), UiUnits(),
+                               ControlUnits(), EditorUnits(), PluginUnits(),   WindowUnits()};
+        return new TTestPlug(tag, host, CreateSynthWindow);
     } catch (const Exception& error) {
         Report(*host, tag, error.Message());
     } catch (const std::exception& error) {

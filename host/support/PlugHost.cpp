@@ -82,6 +82,9 @@ intptr_t TPlugHost::HandlePlugMessage(int64_t, int32_t id, intptr_t index, intpt
             return answer(PathToProject ? PathToProject(text) : text);
         case pmFolder:
             return answer(Folder);
+        case pmEditorResized:
+            if (OnEditorResized) OnEditorResized();
+            return 0;
         case pmProjectText:
             return answer("Project");
         default:

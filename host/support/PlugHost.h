@@ -47,6 +47,8 @@ public:
     // What this host stores for an impulse's path, and back. As it is unless set.
     std::function<std::string(const std::string&)> PathToProject, PathFromProject;
 
+    std::function<void()> OnEditorResized;  // the plug-in has given its window another size
+
     // ---- The plug-in's calls
     intptr_t HandlePlugMessage(int64_t tag, int32_t id, intptr_t index, intptr_t value) override;
     void ParamChangedByUser(int64_t, int32_t index, int32_t value) override;

@@ -61,23 +61,26 @@ static void SelfConvolve(TWAVSample& sample, float amount) {
     FilterWhole(filter, sample, settings, amount * 0.5f);
 }
 
+void FillEQCurve(TWAVSample& curve, const TMMap& map, double step) {
+    const TValueMapping scale = MakeEQScale();
+    TMEnvPlayState state;
+    map.StartScan(state);
+    double position = 0;
+    for (int i = 0; i < curve.Length; ++i) {
+        const double next = scale.FromValue(i * step);
+        map.AdvanceScan(state, next - position);
+        position = next;
+        *curve.FloatPtr(i) = float(EQGain(state.Value));
+    }
+}
+
 static void ApplyEQ(TWAVSample& sample, const TMMap& map, float stretch, float mix) {
     if (mix <= 0) return;
     const int size = 1 << std::clamp(CeilLog2(Round(2 * sample.SampleRate)), 4, 20);
     TWAVSample curve(1, sfFloat32, size + 1, false);
     if (curve.IsEmpty()) throw EOutOfMemory();
-    const TValueMapping scale = MakeEQScale();
     // The stretched impulse plays at the host's rate: the curve is read where each frequency will end up.
-    const double step = sample.SampleRate / (size * 22050.0 * stretch * 2);
-    TMEnvPlayState state;
-    map.StartScan(state);
-    double position = 0;
-    for (int i = 0; i <= size; ++i) {
-        const double next = scale.FromValue(i * step * 22050);
-        map.AdvanceScan(state, next - position);
-        position = next;
-        *curve.FloatPtr(i) = float(EQGain(state.Value));
-    }
+    FillEQCurve(curve, map, sample.SampleRate / (size * 2.0 * stretch));
     TFFTFilter filter;
     filter.SetTarget(sample);
     const TFilterSettings settings = filter.SetEQCurve(curve, true);

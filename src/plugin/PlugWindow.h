@@ -1,10 +1,9 @@
 #pragma once
 // What the plug-in needs of its window: the knobs and buttons, and the sample editor inside it.
 //
-// THeadlessWindow keeps all of this state without showing anything, so the plug-in works the same with and without a
-// visible window. What the window asks of the plug-in stands in Reverb.h. Everything runs on the host's UI thread,
-// except Post (any thread) and the time conversions and
-// envelopes (audio thread, while it holds the edit lock).
+// The window keeps all of this state whether it is shown or not. What it asks of the plug-in stands in Reverb.h.
+// Everything runs on the host's UI thread, except Post (any thread) and the time conversions and envelopes (audio
+// thread, while it holds the edit lock).
 #include <cstdint>
 
 #include "sample/EditVol.h"

@@ -62,4 +62,5 @@ protected:
     ~IReverb() = default;
 };
 
-std::unique_ptr<IPlugWindow> CreatePlugWindow(IReverb& reverb);
+// How the reverb gets its window; whoever makes the reverb knows one.
+using TMakePlugWindow = std::unique_ptr<IPlugWindow> (*)(IReverb& reverb);

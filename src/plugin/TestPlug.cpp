@@ -10,10 +10,13 @@
 
 #include "core/AllTools.h"
 #include "dsp/SoundProcs_Texts.h"
+#include "plugin/EditorSnapshot.h"
+#include "ui/AnimClock.h"
+#include "ui/QuickPopupMenu.h"
 
 static const TZumblyPlugInfo PlugInfo = {1, "Halvorin", "Halvorin", 0x02C00000, NumParams, {}};
 
-TTestPlug::TTestPlug(int64_t tag, TZumblyPlugHost* host) : TVeskZumblyPlug(tag, host) {
+TTestPlug::TTestPlug(int64_t tag, TZumblyPlugHost* host, TMakePlugWindow makeWindow) : TVeskZumblyPlug(tag, host) {
     Info = &PlugInfo;
     SampleSoftwareName = PlugInfo.LongName;
     Impulse.SetFormat(2, sfFloat32);
@@ -24,7 +27,7 @@ TTestPlug::TTestPlug(int64_t tag, TZumblyPlugHost* host) : TVeskZumblyPlug(tag, 
     EQMap.Prepare();
     Work.resize(2 * 16384);
     Engine = std::make_unique<TConvolver>(2, HeadOffset);
-    Window = CreatePlugWindow(*this);
+    Window = makeWindow(*this);
     ShowFlags();
     for (int i = 0; i < NumParams; ++i) Params[i] = Window->KnobValue(TKnob(i));
     ApplyAllParams();
@@ -285,6 +288,12 @@ intptr_t TTestPlug::HandleMessage(int32_t id, intptr_t index, intptr_t value) {
         case hmLoadFile:
             Window->LoadFile(Utf8ToString(reinterpret_cast<const char*>(value)));
             return 0;
+        case hmFramePeriod:
+            SetAnimFramePeriod(int32_t(value));
+            return 0;
+        case hmSnapshot:
+            TakeEditorSnapshot(EditorHandle, *reinterpret_cast<THostPicture*>(value));
+            return 0;
         case hmLogo:
             Window->SetDown(TButton::Logo, int32_t(value) == 1, false);
             return 0;
@@ -308,6 +317,7 @@ static constexpr int editorCommands[] = {
 
 // 1 when the command is one of ours.
 intptr_t TTestPlug::HandleCommand(int command, int value) {
+    if (const int answer = QuickPopupMenuKey(command, value)) return answer;
     if (Window->IsModalDialogOpen() || Window->KnobValue(TKnob::Tab) == 1) return 0;
     const auto click = [&](TButton button, bool down) { Window->SetDown(button, down, true); };
     switch (command) {

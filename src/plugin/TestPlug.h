@@ -22,7 +22,7 @@
 
 class TTestPlug final : public TVeskZumblyPlug, private IReverb, private IPreview {
 public:
-    TTestPlug(int64_t tag, TZumblyPlugHost* host);
+    TTestPlug(int64_t tag, TZumblyPlugHost* host, TMakePlugWindow makeWindow);
 
     // ---- The host's operations
     void ReleasePlug() override;

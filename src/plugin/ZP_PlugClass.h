@@ -56,6 +56,15 @@ struct TParamMenuEntry {
     uint32_t Flags;  // 1 disabled, 2 checked
 };
 
+// What hmSnapshot fills: 24 bits a pixel, the last row first, rows of OutWidth pixels without a gap.
+struct THostPicture {
+    void* Bits;
+    int32_t Width, Height;  // the room there is
+    int32_t Reserved;
+    int32_t OutWidth, OutHeight;  // 0 before; then what was filled
+};
+static_assert(offsetof(THostPicture, OutWidth) == 20);
+
 #pragma pack(push, 1)
 // What the host reads about a plug-in before it asks anything.
 struct TZumblyPlugInfo {
@@ -79,8 +88,10 @@ enum THostMessageId : int32_t {
     hmTimeInfo = 14,       // Value: three 32-bit integers
     hmFileReference = 15,  // the answer names the file that the project refers to, if any
     hmLoadFile = 18,       // Value: its name
+    hmFramePeriod = 21,    // Value: of animations, in milliseconds
     hmLogo = 22,           // Value: 1 lights it
     hmCommand = 23,        // Index: a THostCommand, Value: its state. The answer is 1 when it was used
+    hmSnapshot = 35,       // Value: a THostPicture
     hmKeyboardInput = 36,  // Value: on or off
     // 1 while a new impulse is being prepared. A host that renders faster than real time asks before it starts.
     hmIsPreparingImpulse = 0x4856,
@@ -118,6 +129,7 @@ enum TPlugMessageId : int32_t {
     pmDragging = 40,        // Value: 1 before a file is dragged out of the editor, 0 behind it
     pmBrowse = 44,          // Value: a file or folder to show in the browser
     pmMainWindow = 46,      // the answer is its handle
+    pmIdle = 59,            // a dialog of ours runs and has nothing to do
     pmProjectText = 61,     // Index 4: the answer is the project's name
     pmKeyboardInput = 67,   // Value: on or off
     pmPathManager = 71,

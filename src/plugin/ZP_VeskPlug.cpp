@@ -27,8 +27,7 @@ void TVeskZumblyPlug::ShowProgress(TObject*, int position, int total) {
     Link.ShowProgress(text);
 }
 
-TVeskZumblyPlug::TVeskZumblyPlug(int64_t tag, TZumblyPlugHost* host)
-    : Units{CoreUnits(), FormatUnits(), PluginUnits()}, Link(*host, tag) {
+TVeskZumblyPlug::TVeskZumblyPlug(int64_t tag, TZumblyPlugHost* host) : Units({}), Link(*host, tag) {
     if (!BindIppFunctions())
         throw Exception(GetIppLibraryHandle()
                             ? L"Its signal library, Kelvara_x64.dll, is of another version: functions are missing."

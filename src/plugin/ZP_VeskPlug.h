@@ -51,7 +51,7 @@ protected:
     ~TVeskZumblyPlug();
 
 private:
-    const TUnitsUser Units;  // first here, so that it goes last
+    const TUnitsUser Units;  // keeps what the entry point has started; first here, so that it goes last
 
 protected:
     THostLink Link;

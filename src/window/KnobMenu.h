@@ -1,0 +1,10 @@
+#pragma once
+// The menu of the knobs that the host automates: "Reset", then what the host adds for the parameter. All instances of
+// the plug-in share one.
+#include "core/Units.h"
+
+class TQuickPopupMenu;
+TQuickPopupMenu* KnobMenu();
+
+void StartKnobMenu();
+void StopKnobMenu();

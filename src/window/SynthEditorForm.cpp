@@ -1,0 +1,222 @@
+// How the window lives, and what its buttons do.
+#include "window/SynthEditorForm.h"
+
+#include <windows.h>
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+#include "controls/CheckBoxes.h"
+#include "controls/QuickLabels.h"
+#include "controls/VectorWheel.h"
+#include "core/AllTools.h"
+#include "core/FileTools.h"
+#include "core/WinTools.h"
+#include "editor/EditorFolders.h"
+#include "editor/EditorParts.h"
+#include "graphics/DIBmp.h"
+#include "plugin/ImpulseBuilder.h"
+#include "sample/DSP_FFTFilter.h"
+#include "ui/AnimClock.h"
+#include "ui/MenuFlash.h"
+#include "ui/WallpaperPanels.h"
+#include "window/EditorHints.h"
+#include "window/WindowColors.h"
+
+constexpr UINT wmNews = WM_USER + 333;  // WParam: which
+
+// ---- Life
+
+void TSynthEditorForm::AfterCreation() {
+    TForm::AfterCreation();
+    ApplyMainDispMetrics(SynthPanel);
+    EqualizerView = std::make_unique<TEqualizerView>(
+        Reverb.GetImpulse(), EditorFolder(DataFolder) + L"Spectrum gradients\\Furnace.bmp", EnvEditor->BaseColor);
+    WAVEditor->LoadSaveSettings(false);
+    EnvEditor->LoadSaveSettings(false);
+    EnvEditor->SetEnvelope(&Reverb.GetEQMap());
+    TabSelChange(nullptr);
+    PaintBackground();
+    LayOutTools();
+    SynthPanel->AttachToWindow(nullptr, this);
+    NewsWindow = Handle();
+}
+
+void TSynthEditorForm::Shutdown() {
+    NewsWindow = nullptr;
+    ShowIn(nullptr);
+    WAVEditor->LoadSaveSettings(true);
+    EnvEditor->LoadSaveSettings(true);
+    EnvEditor->SetEnvelope(nullptr);
+    TForm::Shutdown();
+}
+
+void TSynthEditorForm::ShowIn(HWND hostWindow) {
+    const TAnimTickMethod tick = Bind<&TSynthEditorForm::EditorTick>(this);
+    if (hostWindow) {
+        SynthPanel->ShowInWindow(hostWindow);
+        AnimClockRegister(tick, false);
+        ForwardHintsOf(this);
+    } else {
+        AnimClockUnregister(tick);
+        StopHintsOf(this);
+        SynthPanel->AttachToWindow(nullptr, this);
+    }
+}
+
+void TSynthEditorForm::Post(TPlugNews news) {
+    const HWND window = NewsWindow;
+    if (window && !Posted[int(news)].exchange(true)) PostMessageW(window, wmNews, WPARAM(news), 0);
+}
+
+void TSynthEditorForm::Dispatch(TMessage& message) {
+    if (message.Msg != wmNews) return TForm::Dispatch(message);
+    if (message.WParam >= NumNews) return;
+    Posted[message.WParam] = false;
+    Reverb.HandleNews(TPlugNews(message.WParam));
+}
+
+bool TSynthEditorForm::OwnsControl(TControl* control) {
+    for (TComponent* c = control; c; c = c->Owner())
+        if (c == this) return true;
+    return false;
+}
+
+void TSynthEditorForm::SetRecording(bool recording) {
+    RecBtn->SetDown(recording);
+    WAVEditor->SetEnabled(!recording && !EQPanel->Visible());
+    for (TQuickBtn* button : ToolButtons) button->SetEnabled(!recording);
+    for (TQuickLabel* label : {SmpRateLabel, NameLabel, SelLabel}) label->SetEnabled(!recording);
+}
+
+// ---- Knobs and buttons
+
+void TSynthEditorForm::WheelChange(TObject* sender) {
+    Reverb.KnobMoved(TKnob(static_cast<TVectorWheel*>(sender)->Tag));
+}
+
+void TSynthEditorForm::ButtonClick(TObject* sender) {
+    const auto button = TButton(static_cast<TQuickBtn*>(sender)->Tag);
+    Reverb.ButtonClicked(button);
+    if (button == TButton::KeyboardInput) TabSelChange(nullptr);
+}
+
+void TSynthEditorForm::SyncKbInput(bool on) {
+    KbInputBtn->SetDown(on);
+    TabSelChange(nullptr);
+}
+
+void TSynthEditorForm::CFEditingBtnClick(TObject*) {
+    WAVEditor->SetCrossfadeEditing(CFEditingBtn->Down());
+}
+void TSynthEditorForm::VisBtnClick(TObject*) {
+    WAVEditor->SetViewMode(WAVEditor->VisMode ^ 1);
+}
+
+void TSynthEditorForm::BrowseBtnClick(TObject*) {
+    Reverb.GetHost().ShowInBrowser(Reverb.GetImpulse().FileName);
+}
+void TSynthEditorForm::BrowseBtnMouseDown(TObject*, TMouseButton button, TShiftState, int, int) {
+    if (button != mbRight) return;
+    String folder = Reverb.GetImpulseFolder();
+    RemoveTrailingBackslash(folder);
+    Reverb.GetHost().ShowInBrowser(folder);
+}
+
+void TSynthEditorForm::UpdateUndoHint() {
+    ShowButtonText(ToolButtons[UndoBtn], StripHintCodes(WAVEditor->Undo->LastUndoName), true);
+}
+
+// The text stands beside the button for a moment.
+void TSynthEditorForm::ShowButtonText(TQuickBtn* button, const String& text, bool light) {
+    if (light) button->SetFXLit(true, true);
+    if (text.empty() || !SynthPanel->Showing()) return;
+    TQuickFont font;
+    font.SetName(L"P_LargeBold");
+    font.SetHeight(SynthPanel->Metrics().ScaleF(14));
+    auto picture = std::make_unique<TDIBmp>(16, 16, 32);
+    TRect rect = {0, 0, 10000, 10000};
+    picture->RenderGlowText(font, text, rect, 0, TPixel(0xFFFFFFFF), TPixel(0xFF000000), 256, 6);
+    TPoint place = button->ClientToScreen({button->Width() - 2, button->Height() / 2 - 1});
+    place.X = std::min(place.X - 5, Screen->DesktopRect().Right - picture->GetWidth());
+    place.Y += 1 - picture->GetHeight() / 2;
+    ShowMenuFlash(std::move(picture), place, 255);
+}
+
+// ---- Latency
+
+void TSynthEditorForm::SetLatencyMenuClick(TObject* sender) {
+    const int kind = int(static_cast<TMenuItem*>(sender)->Tag);
+    if (kind == LatencyReset) return Reverb.SetLatency(0);
+    const double framesPerUnit = kind == LatencyInMs ? Reverb.GetSampleRate() / 1000 : 1;
+    const std::optional<String> text =
+        Reverb.GetHost().PromptText(kind == LatencyInMs ? L"Latency (ms)" : L"Latency (samples)",
+                                    RoundToText(Reverb.GetLatency() / framesPerUnit, 2));
+    if (text) Reverb.SetLatency(Round(std::clamp(StrToFloatDef(*text, 0) * framesPerUnit, 0.0, 1e9)));
+}
+
+void TSynthEditorForm::LatencyBtnMouseWheel(TObject*, TShiftState shift, int wheelDelta, TPoint, bool& handled) {
+    Reverb.SetLatency(Round(Reverb.GetLatency() + wheelDelta / 120.0 * (shift.Has(ssCtrl) ? 1 : 10)));
+    handled = true;
+}
+
+// ---- The editors
+
+void TSynthEditorForm::EditorEndUpdate(TObject*, TMEUpdate flags) {
+    Reverb.EndImpulseEdit(flags);
+    if (flags & (MEUpdate_Waveform | MEUpdate_Format) && EqualizerView) DrawEqualizerView();
+}
+
+intptr_t TSynthEditorForm::EditorEvent(TObject* sender, TMEHostEvent event, int, intptr_t value) {
+    if (!SynthPanel || !KbInputBtn) return 0;  // not built yet
+    switch (event) {
+        case TMEHostEvent::Play:
+            PlayBtn->SetDownNotify(value > 0, true);
+            return 0;
+        case TMEHostEvent::AutoScroll:
+            NoAutoScrollBtn->SetDownNotify(value == 0, true);
+            return 0;
+        case TMEHostEvent::StopPlayback:
+            Reverb.StopRecording();
+            return 0;
+        case TMEHostEvent::ViewOptions: {
+            const auto& editor = *static_cast<TMEnvEditor*>(sender);
+            VisBtn->SetDown(editor.VisMode == 1);
+            CFEditingBtn->SetDown(editor.CrossfadeEditing);
+            return 0;
+        }
+        case TMEHostEvent::PreviewSample:
+            Reverb.GetPreview().PlayOnce(std::unique_ptr<TWAVSample>(reinterpret_cast<TWAVSample*>(value)));
+            return 1;
+        default:
+            return 0;
+    }
+}
+
+// The impulse becomes what the equaliser does, so that this can be edited as a sample.
+void TSynthEditorForm::EQIntoImpulseMenuClick(TObject*) {
+    const double rate = Reverb.GetSampleRate();
+    const int size = 1 << std::clamp(CeilLog2(Round(rate * 0.1)), 4, 20);
+    TWAVSample curve(2, sfFloat32, size + 1, true);
+    if (curve.IsEmpty()) throw EOutOfMemory();
+    FillEQCurve(curve, Reverb.GetEQMap(), rate / (2.0 * size));
+    TWAVSample target(1, sfFloat32, 0, false);
+    target.SampleRate = target.StoredRate = rate;
+    TFFTFilter filter;
+    filter.SetTarget(target);
+    filter.SetEQCurve(curve, false);
+
+    WAVEditor->Undo->SaveUndoAudio(L"EQ into impulse");
+    {
+        const TEditorEdit edit(*WAVEditor, MEUpdate_All, false);
+        WAVEditor->Sample->Assign(filter.GetImpulse(), spAllButData | spData);
+    }
+    WAVEditor->RefreshView();
+    const auto set = [this](TKnob knob, int value) { Knobs[size_t(knob)]->SetValueEx(value, true); };
+    set(TKnob::Dry, 0);
+    set(TKnob::Wet, 1000);
+    NormBtn->SetDownNotify(false, true);
+    for (const TKnob knob : {TKnob::PreDelay, TKnob::SelfConv, TKnob::Stretch}) set(knob, KnobRange(knob).Default);
+    set(TKnob::EQMix, 0);
+}

@@ -1,0 +1,172 @@
+#pragma once
+// The plug-in's window: the knobs of the reverb above the editor of its impulse, and the equaliser on a second tab.
+//
+// The host shows SynthPanel in a window of its own; while it doesn't, the panel waits in this form, which is never
+// seen. What a knob or button means is the reverb's business (plugin/Reverb.h): the handlers here report to it, or turn
+// to the editor. SynthWindow.cpp is what the reverb sees of this form.
+//
+//     SynthEditorForm_Controls.cpp   which controls there are, and where
+//     SynthEditorForm_Look.cpp       the panel's background, the texts about the sample, what follows the width
+//     SynthEditorForm.cpp            what the buttons do
+//     SynthEditorForm_Keys.cpp       typing, scrubbing, the host's commands for the editor
+#include <array>
+#include <atomic>
+
+#include "editor/MEnvEditor.h"
+#include "plugin/Reverb.h"
+#include "ui/WallpaperPanels.h"
+#include "vcl/Forms.h"
+#include "window/EqualizerView.h"
+
+// What the host shows.
+class TSynthPanel : public TWPControlForm {
+public:
+    bool IsKeyRepeated = false;  // the key that comes was held down already
+    void Dispatch(TMessage& message) override {
+        if (message.Msg == CN_KEYDOWN || message.Msg == WM_KEYDOWN) IsKeyRepeated = message.LParam >> 30 & 1;
+        TWPControlForm::Dispatch(message);
+    }
+};
+
+class TSynthEditorForm : public TForm {
+public:
+    explicit TSynthEditorForm(IReverb& reverb) : Reverb(reverb) {}
+
+    void ShowIn(HWND hostWindow);  // null hides it
+    void Post(TPlugNews news);     // any thread
+
+    void SetRecording(bool recording);  // what must not be touched meanwhile is disabled
+    void UpdateInfoText();
+    void UpdateLatencyText();
+    void UpdateUndoHint();
+    void SyncKbInput(bool on);
+    void TabSelChange(TObject*);
+    void EditorCommand(int command, int value);
+    bool OwnsControl(TControl* control);
+
+    IReverb& Reverb;
+
+    // ---- Controls
+    TSynthPanel* SynthPanel = nullptr;
+    TWPControl* EQPanel = nullptr;
+    TMEnvEditor *WAVEditor = nullptr, *EnvEditor = nullptr;
+    std::array<TVectorWheel*, NumKnobs - 1> Knobs{};  // by TKnob; the tab isn't one
+    TVectorWheel* UpdateImpulseWheel = nullptr;       // turns while a new impulse is being prepared
+    TQuickBtn *PlayBtn = nullptr, *StopBtn = nullptr, *RecBtn = nullptr, *TrigImpBtn = nullptr, *BrowseBtn = nullptr;
+    TQuickBtn *FormatIcon = nullptr, *NumChansIcon = nullptr, *LatencyBtn = nullptr, *ScrubBtn = nullptr;
+    TQuickBtn *VisBtn = nullptr, *CFEditingBtn = nullptr, *NoAutoScrollBtn = nullptr;
+    TQuickBtn *TabSel = nullptr, *LogoBtn = nullptr;
+    TVectorCheckBox *NormBtn = nullptr, *KbInputBtn = nullptr;
+    TQuickLabel *SmpRateLabel = nullptr, *NameLabel = nullptr, *SelLabel = nullptr;
+    TQuickPopupMenu* DelayMenu = nullptr;
+
+    enum TTool {
+        FileMenuBtn,
+        FormatMenuBtn,
+        EditMenuBtn,
+        ToolsMenuBtn,
+        RegionsMenuBtn,
+        ViewMenuBtn,
+        SnapMenuBtn,
+        SelectMenuBtn,
+        ZoomMenuBtn,
+        UndoBtn,
+        NormalizeBtn,
+        FadeInBtn,
+        FadeOutBtn,
+        ScriptBtn,
+        StretchBtn,
+        ReverbBtn,
+        BlurBtn,
+        EqualizeBtn,
+        SaveAsBtn,
+        DragBtn,
+        NumTools
+    };
+    std::array<TQuickBtn*, NumTools> ToolButtons{};
+    bool NoEmbed = true;  // the impulse may stay a file beside the project
+
+    // ---- For the class library
+    void Build() override;
+    void AfterCreation() override;
+    void Shutdown() override;
+    void Dispatch(TMessage& message) override;
+
+private:
+    void BuildKnobs();
+    void BuildTransport();
+    void BuildInfoLine();
+    void BuildTools();
+    void BuildEditors();
+    void BuildMenus();
+
+    // ---- Look
+    void PaintBackground();
+    void PaintTopFrame(class IAggRenderer& renderer, int width, float shift);
+    void PaintBackgroundTexts(TDIB& dib);
+    void SynthPanelResize(TObject*);
+    void LayOutTools();
+    void TabSelPaintCaption(TObject*);
+    void NoAutoScrollBtnPaintCaption(TObject*);
+    void RecBtnGetText(TObject*, int value, String& text);
+    void VisBtnGetText(TObject*, int value, String& text);
+    void NumChansIconGetText(TObject*, int value, String& text);
+    void FormatIconGetText(TObject*, int value, String& text);
+    void EditorTick();
+
+    // ---- Knobs and buttons
+    void WheelChange(TObject* sender);
+    void ButtonClick(TObject* sender);  // of those whose Tag is a TButton
+    void CFEditingBtnClick(TObject*);
+    void VisBtnClick(TObject*);
+    void BrowseBtnClick(TObject*);
+    void BrowseBtnMouseDown(TObject*, TMouseButton button, TShiftState, int, int);
+    void LogoBtnMouseDown(TObject*, TMouseButton button, TShiftState, int, int);
+    void ToolClick(TObject* sender);
+    void ToolMouseDown(TObject* sender, TMouseButton button, TShiftState, int, int);
+    void DragBtnMouseDown(TObject*, TMouseButton button, TShiftState, int x, int y);
+    void DragBtnMouseMove(TObject*, TShiftState, int x, int y);
+    void MenuBtnBeforePopup(TObject*, TPoint& p) { --p.Y; }
+    void ShowButtonText(TQuickBtn* button, const String& text, bool light);
+    void NoEmbedAudioMenuClick(TObject*);
+    enum TLatencyMenu { LatencyReset, LatencyInMs, LatencyInSamples };
+    void SetLatencyMenuClick(TObject* sender);
+    void LatencyBtnMouseWheel(TObject*, TShiftState shift, int wheelDelta, TPoint, bool& handled);
+    void SynthPanelContextPopup(TObject*, TPoint, bool& handled) { handled = true; }
+    void SynthPanelMouseWheel(TObject* sender, TShiftState shift, int wheelDelta, TPoint pos, bool& handled);
+
+    // ---- The editors
+    void EditorBeginUpdate(TObject*, TMEUpdate) { Reverb.BeginImpulseEdit(); }
+    void EditorEndUpdate(TObject*, TMEUpdate flags);
+    void EditorShowHint(TObject*, const String& text) { Reverb.GetHost().ShowProgress(text); }
+    intptr_t EditorEvent(TObject* sender, TMEHostEvent event, int index, intptr_t value);
+    void EQEndUpdate(TObject*, TMEUpdate) { Reverb.EqualizerChanged(); }
+    void EQPaintBackground(TObject*);
+    void EQValueText(TObject*, double value, int axis, String& text);
+    void EQIntoImpulseMenuClick(TObject*);
+    void DrawEqualizerView();
+
+    // ---- Keys and scrubbing
+    void SynthPanelKeyDown(TObject*, uint16_t& key, TShiftState shift);
+    void SynthPanelKeyUp(TObject*, uint16_t& key, TShiftState);
+    bool HandleKey(int key, TShiftState shift);
+    void PressScrubKey(int key, TShiftState shift);
+    void ToggleHeight();
+    void ScrubBtnMouseDown(TObject*, TMouseButton button, TShiftState shift, int x, int y);
+    void ScrubBtnMouseMove(TObject*, TShiftState, int, int);
+    void ScrubBtnMouseUp(TObject*, TMouseButton, TShiftState, int, int);
+    void SetScrubbing(bool start);
+    double PlayTime();  // the snapped time of the preview's position
+
+    std::atomic<HWND> NewsWindow = nullptr;
+    std::atomic<bool> Posted[NumNews] = {};
+
+    std::unique_ptr<TEqualizerView> EqualizerView;
+    TMEnvEditor* ActiveEditor = nullptr;  // the one that is seen
+    static constexpr double NoScrub = 100;
+    double ScrubSpeed = NoScrub;  // of a drag on the scrub button
+    double ScrubStart = -1;       // the time where a selection by keys has begun
+    float PreviewMeter = -10;     // how bright the play cursor is
+    int IndicatorStart = 0;       // of the turning wheel, in milliseconds
+    bool IsIndicating = false;
+};

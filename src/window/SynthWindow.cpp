@@ -1,0 +1,147 @@
+#include "window/SynthWindow.h"
+
+#include <algorithm>
+
+#include "controls/CheckBoxes.h"
+#include "controls/QuickScroller.h"
+#include "controls/VectorWheel.h"
+#include "editor/EditorParts.h"
+#include "formats/SmpLoader.h"
+#include "ui/WallpaperPanels.h"
+#include "window/SynthEditorForm.h"
+
+namespace {
+
+// The form as the reverb knows it.
+class TSynthWindow final : public IPlugWindow {
+public:
+    explicit TSynthWindow(IReverb& reverb)
+        : Form(Create<TSynthEditorForm>(nullptr, reverb)), Editor(*Form->WAVEditor) {}
+
+    void* ShowIn(void* hostWindow) override {
+        Form->ShowIn(HWND(hostWindow));
+        return Form->SynthPanel->Handle();
+    }
+    double DisplayScale() const override { return Form->SynthPanel->Metrics().ScaleFactor; }
+    bool IsModalDialogOpen() const override { return Application->ModalLevel() > 0; }
+    void Post(TPlugNews news) override { Form->Post(news); }
+
+    int KnobValue(TKnob knob) const override {
+        return knob == TKnob::Tab ? Form->TabSel->Value() : Form->Knobs[size_t(knob)]->Value();
+    }
+    void SetKnob(TKnob knob, int value, bool notify) override {
+        if (knob != TKnob::Tab) return Form->Knobs[size_t(knob)]->SetValueEx(value, notify);
+        Form->TabSel->SetDown(value != 0);
+        Form->TabSelChange(nullptr);
+    }
+    bool IsDown(TButton button) const override {
+        return button == TButton::NoEmbed ? Form->NoEmbed : ButtonOf(button)->Down();
+    }
+    void SetDown(TButton button, bool down, bool notify) override;
+    void SetRecording(bool recording) override { Form->SetRecording(recording); }
+    void UpdateInfo() override {
+        Form->UpdateInfoText();
+        Form->UpdateLatencyText();
+    }
+    void EditorCommand(int command, int value) override { Form->EditorCommand(command, value); }
+
+    void SetSample(TWAVSample* sample) override { Editor.SetSample(sample); }
+    bool LoadFile(const String& fileName) override;
+    bool IsModified() const override { return Editor.Modified; }
+    void SetModified(bool modified) override { Editor.Modified = modified; }
+    TEditVol& AmpEnvelopes() override { return Editor.AmpMaps; }
+    void SetHostTempo(double tempo) override { Editor.DefaultTempo = tempo; }
+    double HostTempo() const override { return Editor.DefaultTempo; }
+    void SetHostTimeInfo(const int32_t* info) override { Editor.SetHostTimeInfo(info[0], info[1], info[2]); }
+
+    void SaveUndoAudio(const String& name) override { Editor.Undo->SaveUndoAudio(name); }
+    void BeginEdit(uint16_t flags) override { Editor.BeginEdit(flags); }
+    void EndEdit() override { Editor.EndEdit(true); }
+    void SetStatusText(const String& text) override { Editor.SetStatusText(text); }
+
+    TEditorView View() const override;
+    void SetView(const TEditorView& view) override;
+    bool GetSelectionFrames(int& first, int& last) const override { return Editor.GetSelectionFrames(first, last); }
+    double PlayStart() const override { return Editor.GetPlayStart(); }
+    void FollowPlayPosition(double time, bool follow) override { Editor.FollowPlayPosition(time, follow); }
+    double StepLength() const override { return Editor.Axes[axTime].GridStep; }
+    double SamplesToTime(double frames) const override { return Editor.SamplesToTime(frames); }
+    double TimeToSamples(double time) const override { return Editor.TimeToSamples(time); }
+
+private:
+    TQuickBtn* ButtonOf(TButton button) const;
+
+    const TOwned<TSynthEditorForm> Form;
+    TMEnvEditor& Editor;
+};
+
+TQuickBtn* TSynthWindow::ButtonOf(TButton button) const {
+    switch (button) {
+        case TButton::Play:
+            return Form->PlayBtn;
+        case TButton::Stop:
+            return Form->StopBtn;
+        case TButton::Record:
+            return Form->RecBtn;
+        case TButton::Scrub:
+            return Form->ScrubBtn;
+        case TButton::Trigger:
+            return Form->TrigImpBtn;
+        case TButton::Normalize:
+            return Form->NormBtn;
+        case TButton::NoAutoScroll:
+            return Form->NoAutoScrollBtn;
+        case TButton::KeyboardInput:
+            return Form->KbInputBtn;
+        case TButton::NoEmbed:
+        case TButton::Logo:
+            break;
+    }
+    return Form->LogoBtn;
+}
+
+void TSynthWindow::SetDown(TButton button, bool down, bool notify) {
+    if (button == TButton::NoEmbed)
+        Form->NoEmbed = down;
+    else if (button == TButton::Logo)
+        Form->LogoBtn->SetLit(down);
+    else if (button == TButton::KeyboardInput && !notify)
+        Form->SyncKbInput(down);
+    else
+        ButtonOf(button)->SetDownNotify(down, notify);
+}
+
+bool TSynthWindow::LoadFile(const String& fileName) {
+    const std::unique_ptr<TWAVSample> loaded = LoadReplacement(*Editor.Sample, fileName);
+    if (!loaded) {
+        Form->Reverb.GetHost().ShowWarning(L"Error", L"Error while loading the file.");
+        return false;
+    }
+    Form->Reverb.StopRecording();
+    SaveUndoAudio(L"load");
+    {
+        const TEditScope edit(*this, efAll);
+        Editor.AmpMaps.ResetMaps(1, 15);
+        Editor.Sample->Assign(std::move(*loaded), spReplacement);
+        Editor.SetSample(Editor.Sample);
+    }
+    Editor.Modified = false;
+    return true;
+}
+
+TEditorView TSynthWindow::View() const {
+    const TQuickScroller& bar = *Editor.TimeScroller;
+    return {Editor.SelStart, Editor.SelEnd, bar.Position(), bar.Position() + bar.SelLength(), Editor.NoiseLevel};
+}
+
+void TSynthWindow::SetView(const TEditorView& view) {
+    Editor.SetSelection(view.SelStart, view.SelEnd);
+    Editor.ZoomTo(view.ViewStart, view.ViewEnd);
+    Editor.SetEnvDisplayLevel(view.EnvDisplayLevel);
+}
+
+}  // namespace
+
+std::unique_ptr<IPlugWindow> CreateSynthWindow(IReverb& reverb) {
+    return std::make_unique<TSynthWindow>(reverb);
+}
