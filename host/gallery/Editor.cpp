@@ -38,7 +38,18 @@ std::unique_ptr<TWAVSample> MakeSample() {
     for (int note = 0; note < 4; note++)
         sample->AddRegion("Note " + std::to_string(note + 1), note * noteLength,
                           note == 3 ? MarkerEnd : (note + 1) * noteLength - 1);
+    sample->GetRegion(1)->Kind = rkRegion;
+    sample->GetRegion(1)->KeyNum = 60;
+    sample->SetLoop(2 * noteLength, 3 * noteLength);
     return sample;
+}
+
+// Points by their distance from the one before, and their value; the curve bends between them.
+void DrawLane(TVolMap& map, std::initializer_list<std::pair<double, float>> points) {
+    map.ClearPoints();
+    map.AddPoint(0, 0.5f, 0);
+    for (const auto& [delta, value] : points) map.AddPoint(delta, value, 0.4f);
+    map.Prepare();
 }
 
 TMEnvEditor* MakeEditor(TGalleryPanel& page, const TBounds& bounds) {
@@ -50,9 +61,18 @@ TMEnvEditor* MakeEditor(TGalleryPanel& page, const TBounds& bounds) {
 
 void BuildEditor(TGalleryPanel& page) {
     page.Text(12, 4, L"A sample");
-    MakeEditor(page, {12, 24, 740, 200})->SetSample(Keep(&page, MakeSample()));
+    TMEnvEditor* editor = MakeEditor(page, {12, 24, 740, 200});
+    editor->SetSample(Keep(&page, MakeSample()));
+    editor->SetSelection(0.9, 1.4);
+    DrawLane(editor->AmpMaps.Map(1), {{0.5, 0.9f}, {1.2, 0.4f}, {1, 0.7f}, {1.3, 0.1f}});
+    editor->ShowPlayCursor(3, 0xFFC0C0C0);
 
-    page.Text(12, 234, L"A curve over a fixed length");
+    page.Text(12, 234, L"Its volume, and a curve over a fixed length");
+    editor = MakeEditor(page, {12, 254, 365, 130});
+    editor->SetSample(Keep(&page, MakeSample()));
+    DrawLane(editor->AmpMaps.Map(1), {{0.5, 0.9f}, {1.2, 0.4f}, {1, 0.7f}, {1.3, 0.1f}});
+    editor->AttachEnvelope(&editor->AmpMaps.Map(1));
+
     auto map = CreateEnvelope<TMMap>();
     map->Flags = 0;
     map->FixedLength = 1;
@@ -60,7 +80,7 @@ void BuildEditor(TGalleryPanel& page) {
     for (const auto& [delta, value] : {std::pair{0.0, 0.5f}, {0.2, 0.7f}, {0.3, 0.3f}, {0.3, 0.8f}, {0.2, 0.5f}})
         map->AddPoint(delta, value, 0.3f);
     map->Prepare();
-    MakeEditor(page, {12, 254, 740, 130})->SetEnvelope(Keep(&page, std::move(map)));
+    MakeEditor(page, {388, 254, 364, 130})->SetEnvelope(Keep(&page, std::move(map)));
 
     page.Text(12, 394, L"An envelope");
     MakeEditor(page, {12, 414, 365, 120})->SetEnvelope(Keep(&page, CreateEnvelope<TMEnvelope>()));

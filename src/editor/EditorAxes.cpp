@@ -142,7 +142,7 @@ String TEditorAxes::BarBeatTickText(double beats, bool isLength) const {
            PadInt(whole % beatsPerBar + first, 2, L'0') + L":" + PadInt(tick, 3, L'0');
 }
 
-static String NoteText(int note) {  // from -1200 up
+String NoteText(int note) {
     return NoteNames[size_t(note + 1200) % 12] + IntToStr((note + 1200) / 12 - 100);
 }
 

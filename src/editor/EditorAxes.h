@@ -40,6 +40,8 @@ struct TEditorAxis {
 
 enum TAxisIndex { axTime, axLevel };
 
+String NoteText(int note);  // "C5" is 60; from -1200 up
+
 class TEditorAxes {
 public:
     TEditorAxis Axes[2];

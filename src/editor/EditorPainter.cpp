@@ -1,25 +1,206 @@
+// The order in which the view is painted, and the sample in it.
 #include "editor/EditorPainter.h"
 
-#include "editor/EditorParts.h"
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
 
-void TEditorPainter::EnvVisualPaint(TObject*) {}
+#include "controls/QuickLabels.h"
+#include "controls/QuickScroller.h"
+#include "core/SysTools.h"
+#include "editor/EditorParts.h"
+#include "graphics/DIBmp.h"
+
+namespace {
+
+// How strongly waveform and spectrum are drawn, up to 256. When both are shown, the waveform takes over where single
+// frames come into view.
+struct TSampleAlphas {
+    int Wave = 0, Spectrum = 0;
+
+    TSampleAlphas(const TMEnvEditor& editor) {
+        if (!editor.Sample) return;
+        const bool isWave = editor.VisMode == 0;
+        if (isWave)
+            Wave = editor.Mouse->DragState == TuningTempo ? 160 : 256;
+        else
+            Spectrum = 256;
+        if (!editor.DualVisMode) return;
+        const double closeness = std::clamp(2 / editor.SamplesPerPixel, 0.0, 1.0);
+        if (isWave) {
+            Spectrum = 92 - Round(closeness * 92);
+        } else {
+            Wave = Round(closeness * 164) + 92;
+            Spectrum = 256 - Round(closeness * 256);
+        }
+    }
+    bool IsSpectrumMixed() const { return Spectrum > 0 && Spectrum < 256; }
+};
+
+TPixel Tinted(TPixel colour, uint32_t tint) {
+    return TPixel(MultiplyColors(colour.Value, tint));
+}
+
+// What was painted so far, to be mixed in again over what follows.
+class TBackground {
+public:
+    TBackground(TDIB& dib) : Target(dib), Rect(dib.GetClipRect()), Copy(Rect.Width(), Rect.Height()) {
+        dib.CopyTo(*Copy, 0, 0, Rect);
+    }
+    void MixIn(int alpha) {
+        Copy->AlphaCopyTo(Target, Rect.Left, Rect.Top, {0, 0, Rect.Width(), Rect.Height()}, alpha);
+    }
+
+private:
+    TDIB& Target;
+    const TRect Rect;
+    TScratchDIB Copy;
+};
+
+}  // namespace
+
+void TEditorPainter::EnvVisualPaint(TObject*) {
+    if (!Editor.EnvVisual->QuickCanvas().DIB) return;
+    TDIB& dib = *Editor.EnvVisual->QuickCanvas().DIB;
+    if (dib.IsClipEmpty()) return;
+
+    const TSampleAlphas alphas(Editor);
+    const bool hasLane = Editor.Sample && Editor.Envelope, isLayered = hasLane || alphas.IsSpectrumMixed();
+    if (alphas.Spectrum < 256 || hasLane) PaintGrid(dib);
+    {
+        std::optional<TBackground> background;
+        if (isLayered) background.emplace(dib);
+        if (alphas.Spectrum > 0) PaintSpectrogram(dib);
+        if (alphas.IsSpectrumMixed()) background->MixIn(256 - alphas.Spectrum);
+        if (alphas.Spectrum < 256 && !hasLane) PaintLevelGradient(dib);
+        if (alphas.Wave > 0) PaintWaveform(dib, alphas.Wave);
+        if (isLayered) PaintRegions(dib);
+        PaintLanes(dib);
+        if (Editor.OnPaintGhosts) Editor.OnPaintGhosts(&Editor);
+        if (hasLane) {  // the sample shines through faintly
+            background->MixIn(198);
+            PaintLevelGradient(dib);
+        }
+    }
+    PaintEnvelope(dib);
+
+    TRect selection = Editor.GetSelectionRect();
+    if (selection.Width() > 0) {
+        selection.Top = dib.GetClipRect().Top;
+        selection.Bottom = dib.GetClipRect().Bottom;
+        dib.AdjustColor(selection, Editor.SelectionColor, TPixel(0x808080));
+    }
+    PaintNoiseBand(dib);
+    PaintPlayMarkers(dib, false);
+    if (Editor.Sample && !isLayered) PaintRegions(dib);
+    PaintLoadHint(dib);
+}
+
+bool TEditorPainter::IsDimmed() const {
+    return Editor.Frozen || !Editor.Enabled();
+}
+
+// ---- What can be hit
 
 void TEditorPainter::Forget() {
-    Curve.Points.clear();
+    Points.clear();
     Regions.clear();
 }
 
 std::span<const TMEnvVisPoint> TEditorPainter::VisPoints() const {
     const size_t count = Editor.Envelope ? size_t(Editor.Envelope->Count()) : 0;
-    return {Curve.Points.data(), std::min(count, Curve.Points.size())};
+    return {Points.data(), std::min(count, Points.size())};
 }
 
 // They are painted from the last region to the first, and then the loop: what no longer exists stands at the ends.
 std::span<const TWAVVisRegion> TEditorPainter::VisRegions() const {
-    std::span<const TWAVVisRegion> regions = Regions;
     if (!Editor.Sample) return {};
+    std::span<const TWAVVisRegion> regions = Regions;
     while (!regions.empty() && regions.front().Index >= Editor.Sample->RegionCount()) regions = regions.subspan(1);
     if (!regions.empty() && regions.back().Index == LoopIndex && !Editor.Sample->HasLoop())
         regions = regions.first(regions.size() - 1);
     return regions;
+}
+
+// ---- The sample
+
+void TEditorPainter::PaintSpectrogram(TDIB& dib) {
+    const double start = GetCounterSeconds();
+    Editor.Scope->PaintSpectrogram(dib, -Editor.ScrollOffset, Editor.SamplesPerPixel, 0, Editor.LevelToPixel(0) + 1);
+    const double time = std::clamp(GetCounterSeconds() - start, 0.0, 1.0);
+    SpectrumRenderTime = 0.8 * SpectrumRenderTime + 0.2 * time;
+    // Where painting takes long, the length of the view doesn't glide: it would be painted at every step.
+    const int smoothing = std::abs(Editor.TimeScroller->SmoothingTime());
+    Editor.TimeScroller->SetSmoothingTime(SpectrumRenderTime > 0.02 ? smoothing : -smoothing);
+}
+
+// Peaks from afar; closer, the curve through the frames fades in, and then a dot on each frame instead of the peaks.
+void TEditorPainter::PaintWaveform(TDIB& dib, int alpha) {
+    constexpr uint32_t tints[] = {0x907070, 0x858C8C};
+    const double perPixel = Editor.SamplesPerPixel;
+    const int center = Editor.LevelToPixel(0.5);
+    const TPixel colour = TPixel((IsDimmed() ? Editor.DimWaveColor : Editor.WaveColor).Value | 0xFF000000);
+    const bool isStereo = Editor.Sample->Channels == 2;
+    const int first = Editor.ScopeStereo == 3 ? 1 : 0, last = Editor.ScopeStereo == 2 ? 0 : 1;
+
+    // Calls paint (colour, alpha, channel) for each channel shown, or once for all together.
+    const auto forChannels = [&](bool apart, int strength, int strengthApart, auto paint) {
+        if (!apart) return paint(colour, strength, THQWAVScope::AllChannels);
+        for (int channel = first; channel <= last; channel++)
+            paint(Tinted(colour, tints[channel]), strength * strengthApart >> 8, channel);
+    };
+    const int dots = perPixel < 0.15 ? Round((0.15 - std::max(perPixel, 0.1125)) * 6826.6665) : 0;
+    forChannels(isStereo && Editor.ScopeStereo > 0, (256 - dots) * alpha >> 8, 144, [&](TPixel c, int a, int channel) {
+        Editor.Scope->PaintPeaks(dib, -Editor.ScrollOffset, perPixel, center, center, c, a, channel);
+    });
+    if (perPixel < 0.4) {
+        const int strength = Round((0.4 - std::max(perPixel, 0.3)) * 2560) * alpha >> 8;
+        forChannels(isStereo, strength, 180, [&](TPixel, int a, int channel) {
+            const TPixel stem = OpaquePixelOf(Editor.StemColor);
+            Editor.Scope->PaintLine(dib, -Editor.ScrollOffset, perPixel, center, center, stem, a, channel);
+        });
+    }
+    if (dots > 0) {
+        const double radius = std::max(0.25 / perPixel, 2.0);
+        forChannels(isStereo, dots * alpha >> 8, 180, [&](TPixel c, int a, int channel) {
+            Editor.Scope->PaintDots(dib, -Editor.ScrollOffset, perPixel, center, center, radius, c, a, channel);
+        });
+    }
+}
+
+// ---- Curves
+
+void TEditorPainter::PaintLanes(TDIB& dib) {
+    constexpr uint32_t colours[TEditVol::NumMaps] = {0xFFFF70C5, 0xFFFFB870, 0xFFA8FF70, 0xFF7EBEFF};
+    if (!Editor.AmpMaps.HasMaps()) return;
+    for (int i = 0; i < TEditVol::NumMaps; i++) {
+        const TVolMap& map = Editor.AmpMaps.Map(i);
+        if (&map == Editor.Envelope || map.IsDefault()) continue;
+        TEnvelopePainter(Editor, dib, map, LanePoints).PaintAsLane(TPixel(colours[i]));
+    }
+}
+
+void TEditorPainter::PaintEnvelope(TDIB& dib) {
+    if (Editor.Envelope) TEnvelopePainter(Editor, dib, *Editor.Envelope, Points).Paint();
+}
+
+// ---- What lies on top
+
+void TEditorPainter::PaintNoiseBand(TDIB& dib) {
+    if (!Editor.ViewNoise || Editor.VisMode != 0) return;
+    const int top = Editor.LevelToPixel((Editor.NoiseLevel + 1) * 0.5);
+    const int bottom = Editor.LevelToPixel((1 - Editor.NoiseLevel) * 0.5) + 1;
+    dib.AdjustColor({0, top, Editor.EnvVisual->Width(), bottom}, Editor.NoiseColor, TPixel(0x808080));
+}
+
+void TEditorPainter::PaintPlayMarkers(TDIB& dib, bool behind) {
+    for (const TPlayMarker& marker : Editor.PlayMarkers)
+        if ((marker.Kind == 0) == behind) Editor.PaintPlayMarker(marker, dib, Editor.GetPlayMarkerRect(marker));
+}
+
+void TEditorPainter::PaintLoadHint(TDIB& dib) {
+    if (!Editor.ShowLoadHint || (Editor.Sample && !Editor.Sample->IsEmpty())) return;
+    const int margin = Editor.EnvVisual->Metrics().Scale(3);
+    TRect rect = {0, margin, Editor.EnvVisual->Width(), Editor.EnvVisual->Height() - margin};
+    dib.DrawText(Editor.Fonts[3], L"Click to load a sample", rect, QFT_Center | QFT_Bottom, TPixel(0xFFFFFFFF), 40);
 }

@@ -7,6 +7,9 @@
 //
 // The tables for hit tests describe the last painting, while an undo may have changed the object since. They hold
 // positions and indexes, no pointers, and leave out what is gone.
+#include <climits>
+#include <span>
+
 #include "editor/EnvelopePainter.h"
 
 // Handles of a region or of the loop.
@@ -20,7 +23,7 @@ struct TWAVVisRegion {
 
 class TEditorPainter {
 public:
-    explicit TEditorPainter(TMEnvEditor& editor) : Editor(editor), Curve(editor) {}
+    explicit TEditorPainter(TMEnvEditor& editor) : Editor(editor) {}
 
     void EnvVisualPaint(TObject*);
     void Forget();  // the sample or envelope that was painted last is going away
@@ -29,7 +32,30 @@ public:
     std::span<const TWAVVisRegion> VisRegions() const;  // those painted last, which lie on top, last
 
 private:
+    void PaintSample(TDIB& dib);
+    void PaintSpectrogram(TDIB& dib);
+    void PaintWaveform(TDIB& dib, int alpha);
+    void PaintLanes(TDIB& dib);
+    void PaintEnvelope(TDIB& dib);
+    void PaintNoiseBand(TDIB& dib);
+    void PaintPlayMarkers(TDIB& dib, bool behind);
+    void PaintLoadHint(TDIB& dib);
+
+    // EditorPainter_Grid.cpp
+    void PaintGrid(TDIB& dib);
+    void PaintGridLines(TDIB& dib);
+    void PaintNoteNames(TDIB& dib);
+    void PaintCrosshair(TDIB& dib);
+    void PaintLevelGradient(TDIB& dib);
+    void BuildLevelGradient();
+
+    // EditorPainter_Regions.cpp
+    void PaintRegions(TDIB& dib);
+
+    bool IsDimmed() const;
+
     TMEnvEditor& Editor;
-    TEnvelopePainter Curve;
+    std::vector<TMEnvVisPoint> Points, LanePoints;
     std::vector<TWAVVisRegion> Regions;
+    double SpectrumRenderTime = 0;  // the average, in seconds
 };

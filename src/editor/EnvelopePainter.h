@@ -1,10 +1,14 @@
 #pragma once
-// Draws envelopes, LFOs and maps as curves with their points, tension handles and marker flags.
-#include <span>
+// Draws an envelope, LFO or map: the curve with its area, tension handles, points and marker flags.
+//
+//     TEnvelopePainter(editor, dib, envelope, points).Paint();
+//
+// It lives for one painting, and leaves in Points where the envelope's points are.
+#include <optional>
 #include <vector>
 
+#include "editor/LFOWavePainter.h"
 #include "editor/MEnvEditor.h"
-#include "graphics/SoftLines.h"
 
 // Where a point of the envelope was painted, in pixels of the view.
 struct TMEnvVisPoint {
@@ -17,14 +21,54 @@ struct TMEnvVisPoint {
 
 class TEnvelopePainter {
 public:
-    explicit TEnvelopePainter(TMEnvEditor& editor) : Editor(editor) {}
+    TEnvelopePainter(TMEnvEditor& editor, TDIB& dib, const TCustomMEnvelope& envelope,
+                     std::vector<TMEnvVisPoint>& points);
 
-    void Paint(TDIB& dib);  // the attached envelope
-    // A curve alone, thinner and in one colour: a lane that isn't being edited.
-    void PaintInactiveLane(TDIB& dib, const TCustomMEnvelope& map, TPixel color);
-
-    std::vector<TMEnvVisPoint> Points;  // of the attached envelope at its last painting
+    void Paint();
+    void PaintAsLane(TPixel colour);  // a thin curve alone: it isn't the one being edited
 
 private:
+    void PlacePoints();
+    void FadeCrowds();
+    void PaintMarkerFlags();
+    void PaintMarkerFlag(int left, int glyph);
+    void PaintLoopBand();
+    void PaintSegments();
+    void PaintPoints();
+    void PaintPoint(double x, double y, TPixel colour, float radius, float alpha);
+
+    // EnvelopePainter_Segments.cpp
+    struct TSegment {
+        const TMEnvPoint& Shape;
+        int Index;
+        double X0, Y0, X1, Y1;
+        TPixel Colour, FillColour;  // 0: no fill
+    };
+    void PaintSegment(const TSegment& segment);
+    void PaintCurve(const TSegment& segment);
+    void PaintJump(const TSegment& segment);
+    void PaintHandle(const TSegment& segment, bool isHot);
+    void AdjustColumn(int x, TPixel& line, TPixel& fill);
+    void FillToZero(int x, float top, float bottom, TPixel colour);
+
+    bool IsInHeldSection(int point) const;
+    void ApplyHeldWheel(int point, double& delta, double& value) const;
+
     TMEnvEditor& Editor;
+    TDIB& Dib;
+    const TCustomMEnvelope& Envelope;
+    std::vector<TMEnvVisPoint>& Points;
+    const TDispMetrics& Metrics;
+    const TRect Clip;
+    const int Width, Height;
+
+    float CurveWidth;
+    TPixel LaneColour;  // 0: the editor's colours, with points and areas
+    int HoverPoint = -1;
+    int FlagBottom = 0;
+    int ZeroRow = 0;
+    TWaveSpan Span;
+    bool IsSpanFresh = true;     // nothing to join the next column to
+    bool IsFirstSegment = true;  // its first column is no other one's last
+    std::optional<TLFOWavePainter> Wave;
 };

@@ -209,7 +209,7 @@ public:
     int MarkerBoxSize = 0;             // height of region labels
     TQuickFont Fonts[4];               // names and note names; root notes; glyphs; the load hint
     std::vector<float> LevelGradient;  // a brightness for each row; the painter fills it when it is empty
-    std::vector<TColor> CursorTrail;   // behind the play cursor, the newest last
+    std::vector<TColor> CursorTrail{0};  // behind the play cursor, the newest last
     float TrailFactor = 0.5f;
     void SetStyle(TMEStyle style);
     void UpdateColors();
