@@ -1,7 +1,8 @@
 #pragma once
 // Elementary functions in double precision, without a branch, so that a loop over an array becomes vector code. They
 // run in the SSE unit: results don't depend on how the x87 unit rounds, as those of the C library do here.
-// All are good to about 1e-15 of the result; the series are the plain Taylor series, over ranges where they are short.
+// All but one are good to about 1e-15 of the result; the series are the plain Taylor series, over ranges where they are
+// short.
 #include <bit>
 #include <cmath>
 #include <cstdint>
@@ -72,4 +73,20 @@ inline double Atan2(double y, double x) {
     result = ay > ax ? std::numbers::pi / 2 - result : result;
     result = std::bit_cast<int64_t>(x) < 0 ? std::numbers::pi - result : result;
     return x == x && y == y ? std::copysign(result, y) : notANumber;
+}
+
+// The same in single precision, which is several times as fast.
+inline float Atan2(float y, float x) {
+    const float ay = std::fabs(y), ax = std::fabs(x), low = ay < ax ? ay : ax, high = ay < ax ? ax : ay;
+    const float ratio = high == 0 ? 0 : low == high ? 1 : low / high;
+    constexpr float tanHalf = 0.54630248984379051F, quarter = float(std::numbers::pi / 4);
+    const float known = ratio < 0.255F ? 0 : ratio < 0.75F ? tanHalf : 1;
+    const float angle = ratio < 0.255F ? 0 : ratio < 0.75F ? 0.5F : quarter;
+    const float t = (ratio - known) / (1 + ratio * known), t2 = t * t;
+    float sum = -1.0F / 11;
+    for (int k = 9; k > 0; k -= 2) sum = sum * t2 + (k % 4 == 1 ? 1.0F : -1.0F) / float(k);
+    float result = angle + t * sum;
+    result = ay > ax ? 2 * quarter - result : result;
+    result = std::bit_cast<int32_t>(x) < 0 ? 4 * quarter - result : result;
+    return x == x && y == y ? std::copysign(result, y) : float(notANumber);
 }

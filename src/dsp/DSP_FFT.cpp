@@ -1,5 +1,7 @@
 #include "dsp/DSP_FFT.h"
 
+#include <emmintrin.h>
+
 #include <algorithm>
 #include <bit>
 #include <numbers>
@@ -121,9 +123,14 @@ void TFFTBankFFT::Analyze(const float* src, float* power, float* freq, void* wor
     ippsPhase_32fc(bins, freq + 1, half - 1);
     Spectrum(src + 1, spectrum, buffer, fftWork);
     ippsPhase_32fc(bins, buffer + 1, half - 1);
-    for (int k = 1; k < half; k++) {
-        const double cycles = (double(buffer[k]) - freq[k]) / (2 * std::numbers::pi) - double(k) / size;
-        freq[k] = float(k + (cycles - Round(cycles)) * size);
+    // Four bins at a time; half is a multiple of four, so that only freq[half] is touched besides.
+    const __m128 cycle = _mm_set1_ps(float(0.5 / std::numbers::pi)), points = _mm_set1_ps(float(size));
+    __m128 bin = _mm_setr_ps(1, 2, 3, 4);
+    for (int k = 1; k < half; k += 4, bin = _mm_add_ps(bin, _mm_set1_ps(4))) {
+        const __m128 moved = _mm_mul_ps(_mm_sub_ps(_mm_loadu_ps(buffer + k), _mm_loadu_ps(freq + k)), cycle);
+        const __m128 beyond = _mm_sub_ps(moved, _mm_div_ps(bin, points));
+        const __m128 part = _mm_sub_ps(beyond, _mm_cvtepi32_ps(_mm_cvtps_epi32(beyond)));
+        _mm_storeu_ps(freq + k, _mm_add_ps(bin, _mm_mul_ps(part, points)));
     }
     freq[0] = 0;
     freq[half] = float(half);

@@ -29,7 +29,8 @@ void THQWAVScope::PaintPeaks(TDIB& target, int64_t x, double samplesPerPixel, do
     const int block = std::abs(MipMapBlock);
     const TWAVMipMap* const blocks =
         block > 0 && halfColumn >= block * 5 / 4 ? Sample->GetMipMap(block, mode) : nullptr;
-    const bool wholeBlocks = MipMapBlock < 0 && halfColumn >= 3 * block;
+    // The frames at the edges of each range are too far apart to be read from a file for every picture.
+    const bool wholeBlocks = (MipMapBlock < 0 || !Sample->IsInMemory()) && halfColumn >= 3 * block;
 
     const int last = Sample->Length - 1;
     const auto boundary = [&](int64_t k) { return std::max(std::nearbyint(double(k) * halfColumn - 0.5), 0.0); };

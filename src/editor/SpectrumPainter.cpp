@@ -1,5 +1,7 @@
 #include "editor/SpectrumPainter.h"
 
+#include <emmintrin.h>
+
 #include <algorithm>
 #include <cmath>
 
@@ -57,7 +59,11 @@ void TSpectrumPainter::SpreadFrames(double samplesPerPixel) {
 }
 
 void TSpectrumPainter::PaintColumns(int worker) {
-    for (int column; (column = Next++) < Columns;) PaintColumn(column, Workers[size_t(worker)]);
+    // Neighbours share the processor's cache lines, and go to one thread.
+    constexpr int group = 8;
+    for (int first; (first = Next.fetch_add(group)) < Columns;)
+        for (int column = first; column < std::min(first + group, Columns); ++column)
+            PaintColumn(column, Workers[size_t(worker)]);
 }
 
 void TSpectrumPainter::PaintColumn(int column, TWorker& worker) const {
@@ -118,7 +124,9 @@ bool TSpectrumPainter::SplatFrames(int64_t centre, TWorker& worker) const {
     const int rows = int(Rows.size());
     float *const powers = worker.Spectrum.data(), *const frequencies = powers + Half + 1;
     std::fill_n(worker.Levels.data(), rows + 2 * GuardRows, 0.0F);
-    const auto raise = [](float& level, float power) { level = std::max(level, power); };
+    const auto raise = [](float& level, float power) {  // without a branch, which nobody could foretell
+        _mm_store_ss(&level, _mm_max_ss(_mm_load_ss(&level), _mm_set_ss(power)));
+    };
     const auto eighth = [](float x) {
         x *= x;
         x *= x;

@@ -1,6 +1,6 @@
 #pragma once
 // Paints one spectrogram, column by column. Any number of threads may call PaintColumns at once: each takes the next
-// column that nobody has, until there are none.
+// few columns that nobody has, until there are none.
 #include <atomic>
 
 #include "editor/HQWAVScope.h"

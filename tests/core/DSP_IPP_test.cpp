@@ -294,6 +294,10 @@ TEST(ElementaryFunctions, AgreeWithTheCLibrary) {
             double phase;
             ippsPhase_64fc(&z, &phase, 1);
             EXPECT_NEAR(phase, std::atan2(im, re), 1e-15) << re << " " << im;
+            const Ipp32fc single = {float(re), float(im)};
+            float singlePhase;
+            ippsPhase_32fc(&single, &singlePhase, 1);
+            EXPECT_NEAR(singlePhase, std::atan2(im, re), 5e-7) << re << " " << im;
         }
     for (const float exponent : {0.5f, -3.0f, 0.0f, 7.25f}) {
         float bases[] = {1e-5f, 0.3f, 1, 2.5f, 1000}, powers[5];
