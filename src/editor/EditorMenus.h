@@ -1,6 +1,6 @@
 #pragma once
-// The editor's popup menus. Their items stand in one table, EditorMenus.cpp: caption, shortcut, and the handler of the
-// part that does the work. Items without a handler are there and greyed.
+// The editor's popup menus. Their items stand in one table, EditorMenus_Items.cpp: caption, shortcut, and the handler
+// of the part that does the work. Items without a handler are there and greyed.
 //
 // WAVOptionsMenu is the main menu of a sample, EnvOptionsMenu that of an envelope; PointMenu belongs to a point of a
 // curve (Envelopes->MenuPoint), RegionMenu to a region (Mouse->HotRegion).
@@ -75,7 +75,7 @@ struct TEditorMenuItems {
     TQuickMenuItem* SpectrumMaxResMenu;  // heading of the numbers of bands; the Tag is the number
     TQuickMenuItem *SpecNatScaleMenu, *SpecNatWeightMenu, *SpecReassignedMenu, *SpecEnhancedTimeMenu, *SpecDraftMenu;
     TQuickMenuItem *TimeFormatMenu, *TFSMenu, *TFMMenu, *TFBMenu, *TFAMenu;
-    TQuickMenuItem *ViewMiscSepMenu, *ViewScrollerAboveMenu, *ViewGradientMenu, *InvGridMenu;
+    TQuickMenuItem *ViewScrollerAboveMenu, *ViewGradientMenu, *InvGridMenu;
 
     // SnapMenu, SelectMenu, ZoomMenu
     TQuickMenuItem *SnapGridMenu, *SnapMarkersMenu, *SnapSamplesMenu, *SnapZCMenu, *SnapPeriodMenu;
@@ -117,6 +117,14 @@ public:
     void ScopeFancyMenuClick(TObject* sender);
     void LockRegionsMenuClick(TObject* sender);
 
+    // Gives a menu's window the colour of what it is about; from OnOpenWindow.
+    void ColorWindow(TQuickPopupMenuWindow* window, TColor color) const;
+
 private:
+    void ShowOptions();
+    void ShowSampleState(const TWAVSample& sample);
+    TMenuItem* StartItemFor(const TComponent* control) const;
+    void ShowWaveform();
+
     TMEnvEditor& Editor;
 };

@@ -1,6 +1,8 @@
 #pragma once
 // What the user does to a whole curve: the wheels and boxes of an envelope and of an LFO, and the commands of the
 // envelope's menu and of the lanes over a sample. Single points are dragged by TEditorMouse.
+#include <span>
+
 #include "editor/MEnvEditor.h"
 
 class TQuickPopupMenuWindow;
@@ -11,7 +13,7 @@ public:
 
     int MenuPoint = -1;  // the point that PointMenu was opened for
 
-    // Ends an edit of the envelope; over a sample the lane is chosen again.
+    // After an edit of the whole curve: shows it; over a sample its lane is chosen again.
     void EnvelopeEdited();
 
     // ---- The wheels and boxes of EnvPanel and LFOPanel
@@ -53,8 +55,17 @@ public:
     void PtSusMenuClick(TObject* sender);
     void PtCopyValueMenuClick(TObject* sender);
     void PtPasteValueMenuClick(TObject* sender);
-    void PtTypeInValueMenuClick(TObject* sender);
 
 private:
+    template <class Change>
+    void ChangeCurve(const wchar_t* name, Change change);
+    template <class Change>
+    void ChangePoint(const wchar_t* name, Change change);
+    void SetSettingsFlags(const wchar_t* name, TMEUpdate update, int flags);
+    void ChangeLFOFlags(const wchar_t* name, TMEUpdate update, int flags);
+    void AddPointsAt(std::span<const std::pair<double, double>> ranges);
+    void TakeSharedItems();
+    bool HasMenuPoint() const;
+
     TMEnvEditor& Editor;
 };

@@ -104,6 +104,8 @@ public:
     TEditVol AmpMaps;                      // the four amp lanes
     int AmpMapIndex = -1;                  // the one that is edited, -1 none
     int EditMode = emEnvelope;
+    uint8_t CurrentShape = esSingleCurve;  // these two: of new points
+    float CurrentTension = 0;
     bool Modified = false;                                        // since the sample was loaded or saved
     void SetSample(TWAVSample* sample) { AttachSample(sample); }  // null before the owner frees it
     void AttachSample(TWAVSample* sample);                        // the history stays

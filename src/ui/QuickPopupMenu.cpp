@@ -34,6 +34,7 @@ TMenuItem* TQuickPopupMenu::CreateMenuItem() {
 
 void TQuickPopupMenu::DoPopup(TObject* sender) {
     FNoFlash = false;
+    StartItem = nullptr;
     TPopupMenu::DoPopup(sender);
 }
 

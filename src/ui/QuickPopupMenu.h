@@ -103,6 +103,9 @@ public:
     TOnSelectItem OnSelectItem;   // the highlight moved; null when the menu closes
     TOnCloseMenu OnCloseMenu;     // once, after the last window
 
+    // OnPopup may set it: then only this item's sub-menu opens.
+    TWeakRef<TMenuItem> StartItem;
+
     void Popup(int x, int y) override;  // on the screen; returns when the menu has closed
 
     // ---- While it is open

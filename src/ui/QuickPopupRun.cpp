@@ -94,7 +94,7 @@ static void HintAtCaptions(TMenuItem* parent) {
 void RunQuickPopupMenu(TQuickPopupMenu* menu, int x, int y, TComponent* popupComponent, TMenuItem* item) {
     const TCallScope scope;
     const TWeakRef lives(menu);
-    const TWeakRef wanted(item ? item : menu->Items());
+    TWeakRef wanted(item ? item : menu->Items());
     CloseQuickPopupMenu();
     if (!lives || !wanted || !menu->Windows().empty()) return;
     if (popupComponent) menu->PopupComponent = popupComponent;
@@ -102,6 +102,7 @@ void RunQuickPopupMenu(TQuickPopupMenu* menu, int x, int y, TComponent* popupCom
     auto* const owner = item ? dynamic_cast<TQuickPopupMenu*>(item->GetParentMenu()) : menu;
     if (owner && popupComponent) owner->PopupComponent = popupComponent;
     if (owner) owner->DoPopup(owner);
+    if (lives && !item && menu->StartItem) wanted = menu->StartItem;
     if (!lives || !wanted || !wanted->Enabled()) return;
     TQuickPopupRun run(menu, wanted);
     if (item && menu->OnSelectItem) menu->OnSelectItem(menu, item);

@@ -1,0 +1,142 @@
+// The editor's menus under real keys and a real mouse.
+#include "editor/EditorMenus.h"
+
+#include <cstdlib>
+#include <map>
+
+#include "controls/QuickBtn.h"
+#include "controls/QuickLabels.h"
+#include "controls/QuickScroller.h"
+#include "editor/EditorWindow.h"
+#include "support/ModalScript.h"
+#include "ui/QuickPopupWindow.h"
+
+struct EditorMenus : TEditorWindowTest {
+    TEditorMenus& Menus = *Editor.Menus;
+
+    EditorMenus() {
+        Editor.SetSample(Sample.get());
+        // The window that holds the editor gives its keys to the menu.
+        static_cast<TWinControl*>(Editor.Parent())->SetPopupMenu(Menus.WAVOptionsMenu);
+        Pump();
+    }
+    ~EditorMenus() override { Editor.SetSample(nullptr); }
+
+    void Settle() const { Editor.TimeScroller->StopSmoothing(true); }
+    TPoint MiddleOf(TControl* control) const {
+        return control->ClientToScreen({control->Width() / 2, control->Height() / 2});
+    }
+};
+
+static void ForEachItem(TMenuItem* parent, const std::function<void(TMenuItem&)>& visit) {
+    for (int i = 0; i < parent->Count(); i++) {
+        visit(*parent->Items(i));
+        ForEachItem(parent->Items(i), visit);
+    }
+}
+
+TEST_F(EditorMenus, EachKeyBelongsToOneItem) {
+    std::map<TShortCut, String> taken;
+    ForEachItem(Menus.WAVOptionsMenu->Items(), [&](TMenuItem& item) {
+        if (!item.ShortCut) return;
+        EXPECT_TRUE(taken.emplace(item.ShortCut, item.Caption()).second) << ShortCutToText(item.ShortCut).c_str();
+        EXPECT_EQ(TextToShortCut(ShortCutToText(item.ShortCut)), item.ShortCut);
+    });
+    EXPECT_EQ(taken.size(), 66u);
+}
+
+TEST_F(EditorMenus, KeysChangeTheView) {
+    const double whole = Editor.TimeScroller->SelLength();
+    for (int i = 0; i < 3; i++) TypeKey(VK_PRIOR);
+    Settle();
+    EXPECT_NEAR(Editor.TimeScroller->SelLength(), whole * std::exp2(-0.675), 1e-9);
+    TypeKey(VK_HOME);
+    Settle();
+    EXPECT_DOUBLE_EQ(Editor.TimeScroller->SelLength(), whole);
+
+    TypeKey('S');
+    EXPECT_EQ(Editor.VisMode, 1);
+    TypeKey('S');
+    EXPECT_EQ(Editor.VisMode, 0);
+    TypeKey('W');  // a setting of the spectrum shows it
+    EXPECT_EQ(Editor.VisMode, 1);
+    EXPECT_FALSE(Editor.SpecNatWeight);
+
+    TypeKey('3');
+    EXPECT_EQ(Editor.SnapKind, 2);
+    EXPECT_TRUE(Editor.Snap);
+    Editor.SetSnapDown(false);
+    TypeKey('3');  // the same again switches snapping on
+    EXPECT_TRUE(Editor.Snap);
+}
+
+TEST_F(EditorMenus, TheMainMenuOffersWhatCanBeDone) {
+    Menus.WAVOptionsMenu->DoPopup(nullptr);
+    EXPECT_FALSE(Menus.WTrimMenu->Enabled());
+    EXPECT_FALSE(Menus.ZoomSelMenu->Enabled());
+    EXPECT_FALSE(Menus.SwapChanMenu->Enabled());
+    EXPECT_FALSE(Menus.DelAfterLoopMenu->Enabled());
+    EXPECT_TRUE(Menus.RenameRegionsMenu->Enabled());
+    EXPECT_TRUE(Menus.WAV32FMenu->Checked());
+    EXPECT_TRUE(Menus.WAVMonoMenu->Checked());
+    EXPECT_TRUE(Menus.TFAMenu->Checked());
+
+    Editor.SetSelection(2, 4);
+    Sample->SetLoop(100, 200);
+    Sample->ConvertFormat(2, sfInt16);
+    Menus.WAVOptionsMenu->DoPopup(nullptr);
+    EXPECT_TRUE(Menus.WTrimMenu->Enabled());
+    EXPECT_TRUE(Menus.ZoomSelMenu->Enabled());
+    EXPECT_TRUE(Menus.SwapChanMenu->Enabled());
+    EXPECT_TRUE(Menus.DelAfterLoopMenu->Enabled());
+    EXPECT_TRUE(Menus.WAV16IMenu->Checked());
+    EXPECT_TRUE(Menus.WAVStereoMenu->Checked());
+}
+
+// A right click on a button that has to do with one sub-menu opens that one.
+TEST_F(EditorMenus, ButtonsOpenTheirOwnPart) {
+    const TMenuItem* first = nullptr;
+    TWeakRef<TMenuItem> chosen(Menus.SnapZCMenu);
+    const TPoint button = MiddleOf(Editor.SnapBtn);
+    const TModalScript script({[&] {
+                                   if (const TQuickPopupMenu* menu = GetOpenQuickPopupMenu()) first = menu->RootItems();
+                                   const TRect r = GetOpenQuickPopupMenu()->Windows()[0]->ItemScreenRect(chosen);
+                                   MoveMouse((r.Left + r.Right) / 2, (r.Top + r.Bottom) / 2);
+                               },
+                               [] { PressMouse(); }, [] { ReleaseMouse(); }},
+                              CloseQuickPopupMenu);
+    ClickAt(button.X, button.Y, TButton::Right);
+    for (int i = 0; i < 30 && !script.IsDone(); i++, Sleep(5)) Application->ProcessMessages();
+    for (int i = 0; i < 10; i++, Sleep(5)) Application->ProcessMessages();
+    EXPECT_EQ(first, Menus.SnapMenu);
+    EXPECT_EQ(Editor.SnapKind, 3);
+}
+
+// MENU_PICTURES=PREFIX saves what each menu looks like.
+TEST_F(EditorMenus, Pictures) {
+    const char* const prefix = getenv("MENU_PICTURES");
+    if (!prefix) GTEST_SKIP();
+    const auto take = [&](TQuickPopupMenu* menu, TMenuItem* item, const String& name) {
+        const TModalScript script({[] { Sleep(600); },
+                                   [&] {
+                                       SaveScreenshot(AnsiToString(prefix) + name + L".png");
+                                       CloseQuickPopupMenu();
+                                   }},
+                                  CloseQuickPopupMenu);
+        RunQuickPopupMenu(menu, 20, 20, Editor.MenuBtn, item);
+        Pump(100);
+    };
+    for (int i = 0; i < Menus.WAVOptionsMenu->Items()->Count(); i++)
+        if (TMenuItem* const item = Menus.WAVOptionsMenu->Items()->Items(i); item->Count())
+            take(Menus.WAVOptionsMenu, item, StripHotkey(item->Caption()));
+    take(Menus.WAVOptionsMenu, nullptr, L"Main");
+    take(Menus.WAVOptionsMenu, Menus.DisSetMenu, L"Display");
+    take(Menus.RegionMenu, nullptr, L"Region");
+    Editor.SetSample(nullptr);
+    const auto envelope = CreateEnvelope<TMEnvelope>();
+    Editor.SetEnvelope(envelope.get());
+    Editor.Envelopes->MenuPoint = 1;
+    take(Menus.EnvOptionsMenu, nullptr, L"Envelope");
+    take(Menus.PointMenu, nullptr, L"Point");
+    Editor.SetEnvelope(nullptr);
+}
