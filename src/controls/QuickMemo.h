@@ -69,12 +69,11 @@ public:
 
     // ---- Editing, as the user does it; nothing unless the field can be edited now
     void InsertText(const String& text);
-    void DeleteSelection();
     void Undo();  // one step; once more brings it back
     void Cut();
     void Copy();
     void Paste();
-    void Clear();  // the selection
+    void Clear();  // deletes the selection
 
     int CharIndexAt(int x, int y);
     void Zoom(int delta, TPoint p);  // keeps the line at the point where it is. 10000 + height: to this height
@@ -105,7 +104,6 @@ private:
         int CaretPos = 0;
         int SelAnchor = -1, SelEnd = -1;  // -1: nothing is selected
     };
-    class TChange;  // for a scope: afterwards the text is laid out and OnChange runs
     enum class TUnit { Character, Word, Line };
 
     // ---- Editing
@@ -117,18 +115,25 @@ private:
     void Unselect() { Data.SelAnchor = Data.SelEnd = -1; }
     void SaveUndo() { UndoData = Data, CanUndo = true; }
     void EraseSelection();
+    bool Changed();  // after every edit; False when the field is gone
     void Insert(const String& text);
-    void InsertChar(wchar_t c);
+    void ResetText(const String& text);
+    void MoveToBoundary(int& position, int direction, TUnit unit) const;
+    static bool IsWordCharacter(wchar_t c);
     void SetCurMode(TQuickMemoAccessMode mode);
-    void CaretMoved(bool isVertical = false);
 
     // ---- Keys and mouse
     bool TakesAsText(wchar_t c) const;
-    bool MoveCaret(uint16_t key, TShiftState shift);
-    void DeleteByKey(bool isForward, bool isWord);
-    bool HandleDialogKey(uint16_t key);
+    bool TakesKey(uint16_t key, TShiftState shift) const;
+    bool HandleKey(uint16_t key, TShiftState shift);
+    bool MoveCaret(uint16_t key, bool byWord);
+    void MoveRows(int rows);
+    void DeleteByKey(bool isForward, bool byWord);
+    bool TypeSpecial(uint16_t key, TShiftState shift);
+    void TypeCharacter(wchar_t c);
+    bool HandleDialogKey(WPARAM key);
     bool HandleAppCommand(int command);
-    void DragTo(int position);
+    void FocusChanged();
     void CreateMenu();
     void MenuPopup(TObject*);
     void MenuClick(TObject* item);
@@ -140,6 +145,7 @@ private:
     void FontChanged();
     void Relayout();
     String GetDisplayText(bool forPaint);
+    int UnwrappedWidth(const String& text);
     TPoint CharPoint(int index) const;  // in the content
 
     // ---- Caret
@@ -150,12 +156,11 @@ private:
     void BlinkTick();
     void CreateSystemCaret();
     void PlaceSystemCaret();
-    void PaintSelection(TDIB& dib, const TRect& clip);
+    void PaintSelection(TDIB& dib);
     void PaintFading(TDIB& dib, const TRect& content);
 
     TState Data, UndoData;
     bool CanUndo = false;
-    int ChangeLock = 0;
     TQuickMemoOptions FOptions{qmSingleLine};
     TQuickMemoAccessMode FAccessMode = qmFull, CurMode = qmFull;  // CurMode: the user may lock the text
     TAlignment FAlignment = taLeftJustify;
@@ -165,7 +170,7 @@ private:
     TMemoLayout Layout;
     TRect LayoutRect;  // the area of the layout in the content
     int TextFlags = 0, LineHeight = 1;
-    bool IsNarrow = false;  // room is left for the scroll bar
+    bool IsArranging = false;
 
     TPoint Caret;
     bool HasCaret = false, HasSystemCaret = false;
@@ -174,6 +179,7 @@ private:
     int CaretAlpha = 0;  // 0..256
     uint32_t BlinkStart = 0;
 
+    wchar_t TypedByKey = 0;  // has been inserted when its key went down
     bool IsDragging = false;
     TUnit DragUnit = TUnit::Character;
     int DragBegin = 0, DragEnd = 0;  // the word or line where the drag began
@@ -181,6 +187,8 @@ private:
     float ZoomRef = 1;
     TQuickPopupMenu* Menu = nullptr;
 };
+
+void StopQuickMemos();  // when the library goes
 
 class TQuickEdit : public TQuickCustomMemo {
 public:

@@ -1,10 +1,12 @@
 #include "controls/Units.h"
 
+#include "controls/QuickMemo.h"
 #include "controls/SysBtn.h"
 
 TUnitTable ControlUnits() {
     static constexpr TUnit units[] = {
         {[] { MakeSysButton = MakeCaptionButton; }, nullptr},
+        {nullptr, StopQuickMemos},
     };
     return units;
 }
