@@ -1,4 +1,5 @@
 // Transcendental functions, rounding, generators and windows.
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -59,8 +60,16 @@ IppStatus ippsPowx_32f_A21(const Ipp32f* src, Ipp32f exponent, Ipp32f* dst, int 
     if (const IppStatus status = Check(len, src, dst)) return status;
     bool plain = std::fabs(exponent) < infinity;
     for (int i = 0; i < len; ++i) plain &= src[i] > 0 && src[i] < infinity;
-    for (int i = 0; plain && i < len; ++i) dst[i] = Ipp32f(Exp(double(exponent) * Ln(src[i])));
-    for (int i = 0; !plain && i < len; ++i) dst[i] = std::pow(src[i], exponent);
+    if (!plain)
+        return ForEach(
+            len, [=](int i) { dst[i] = std::pow(src[i], exponent); }, src, dst);
+    // In pieces, so that both loops become vector code, in place too.
+    double logs[256];
+    for (int done = 0; done < len; done += 256) {
+        const int count = std::min(256, len - done);
+        for (int i = 0; i < count; ++i) logs[i] = double(exponent) * Ln(src[done + i]);
+        for (int i = 0; i < count; ++i) dst[done + i] = Ipp32f(Exp(logs[i]));
+    }
     return ippStsNoErr;
 }
 IppStatus ippsAtan2_32f_A21(const Ipp32f* y, const Ipp32f* x, Ipp32f* dst, int len) {

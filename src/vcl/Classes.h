@@ -32,11 +32,8 @@ public:
     static TMethod Bind(Object* object) {
         TMethod result;
         // Bound as the class that has the method, whatever the object was passed as: equal methods compare equal.
-        using Owner = decltype(OwnerOf(Method));
-        result.Code = [](void* data, Args... args) -> Result {
-            return (static_cast<Owner*>(data)->*Method)(static_cast<Args&&>(args)...);
-        };
-        result.Data = static_cast<Owner*>(object);
+        result.Code = Call<Method>;
+        result.Data = static_cast<decltype(OwnerOf(Method))*>(object);
         return result;
     }
 
@@ -48,6 +45,10 @@ public:
 private:
     template <class Owner, class Member>
     static Owner OwnerOf(Member Owner::*);
+    template <auto Method>
+    static Result Call(void* data, Args... args) {
+        return (static_cast<decltype(OwnerOf(Method))*>(data)->*Method)(static_cast<Args&&>(args)...);
+    }
 
     Result (*Code)(void*, Args...) = nullptr;
     void* Data = nullptr;

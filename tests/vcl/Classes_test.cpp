@@ -60,6 +60,9 @@ TEST(Methods, AreEqualWhenObjectAndCodeAre) {
     EXPECT_FALSE(add == TStep::Bind<&Counter::Add>(&b));
     EXPECT_FALSE(add == TStep::Bind<&Counter::Subtract>(&a));
     EXPECT_FALSE(TStep());
+    struct DerivedCounter : Counter {
+    } derived;
+    EXPECT_TRUE(TStep::Bind<&Counter::Add>(&derived) == TStep::Bind<&Counter::Add>(static_cast<Counter*>(&derived)));
 }
 
 TEST(Threads, StopWakesAndJoins) {
