@@ -17,6 +17,7 @@ Part* PartOf(TMEnvEditor& editor, void (Part::*)(TObject*)) {
     if constexpr (std::is_same_v<Part, TEditorRegions>) return editor.Regions.get();
     if constexpr (std::is_same_v<Part, TEnvelopeCommands>) return editor.Envelopes.get();
     if constexpr (std::is_same_v<Part, TEditorFiles>) return editor.Files.get();
+    if constexpr (std::is_same_v<Part, TEditorDrops>) return editor.Drops.get();
 }
 template <auto Method>
 TNotifyEvent On(TMEnvEditor& editor) {
@@ -47,20 +48,21 @@ using Edit = TEditorCommands;
 using History = TUndoHistory;
 using Curve = TEnvelopeCommands;
 using Region = TEditorRegions;
+using Files = TEditorFiles;
 using View = TEditorMenus;
 using Frame = TMEnvEditor;
 
 constexpr TMenuLine mainMenu[] = {
-    {0, &M::FileMenu, L"&File"},
+    {0, &M::FileMenu, L"&File", On<&Files::FileMenuClick>},
     {1, &M::NewMenu, L"&New", On<&Edit::NewMenuClick>},
-    {1, &M::LoadSampleMenu, L"&Load sample...", nullptr, {.Key = L"Ctrl+O"}},
-    {1, &M::SaveSampleMenu, L"&Save sample as...", nullptr, {.Key = L"Ctrl+S"}},
-    {1, &M::SaveSample24BitWavMenu, L"Save sample as 24bit .wav file..."},
+    {1, &M::LoadSampleMenu, L"&Load sample...", On<&Files::LoadSampleMenuClick>, {.Key = L"Ctrl+O"}},
+    {1, &M::SaveSampleMenu, L"&Save sample as...", On<&Files::SaveSampleMenuClick>, {.Key = L"Ctrl+S"}},
+    {1, &M::SaveSample24BitWavMenu, L"Save sample as 24bit .wav file...", On<&Files::SaveSample24BitWavMenuClick>},
     {1, nullptr, L"-"},
     {1, &M::SaveRegionsMenu, L"Export &regions"},
-    {2, &M::SaveRegions0Menu, L"For common use..."},
-    {2, &M::SaveRegions1Menu, L"For sampler use..."},
-    {1, &M::SaveDisplayMenu, L"Export &display as..."},
+    {2, &M::SaveRegions0Menu, L"For common use...", On<&Files::SaveRegions0MenuClick>},
+    {2, &M::SaveRegions1Menu, L"For sampler use...", On<&Files::SaveRegions0MenuClick>, {.Tag = 1}},
+    {1, &M::SaveDisplayMenu, L"Export &display as...", On<&Files::SaveDisplayMenuClick>},
     {1, &M::LastFilesMenu, L"-Recent projects", nullptr, {.Hidden = true}},
     {0, &M::FormatMenu, L"F&ormat"},
     {1, &M::WAVPropMenu, L"Edit properties...", nullptr, {.Key = L"F2"}},
@@ -292,14 +294,14 @@ constexpr TMenuLine mainMenu[] = {
 
 constexpr TMenuLine envelopeMenu[] = {
     {0, nullptr, L"-State"},
-    {0, &M::OpenMenu, L"&Open state file..."},
-    {0, &M::SaveMenu, L"&Save state file..."},
+    {0, &M::OpenMenu, L"&Open state file...", On<&Files::OpenMenuClick>},
+    {0, &M::SaveMenu, L"&Save state file...", On<&Files::SaveMenuClick>},
     {0, &M::EnvResetSepMenu, L"-"},
     {0, &M::EnvResetMenu, L"Reset", On<&Curve::EnvResetMenuClick>},
     {0, &M::EnvSmoothResetMenu, L"Prepare for smooth editing", On<&Curve::EnvSmoothResetMenuClick>},
     {0, nullptr, L"-"},
-    {0, &M::CopyMenu, L"&Copy state"},
-    {0, &M::PasteMenu, L"&Paste state"},
+    {0, &M::CopyMenu, L"&Copy state", On<&Files::CopyMenuClick>},
+    {0, &M::PasteMenu, L"&Paste state", On<&Files::PasteMenuClick>},
     {0, &M::UndoSepMenu, L"-Undo"},
     {0, &M::LFOSepMenu, L"-Flags"},
     {0, &M::LFOBipolarTensionMenu, L"Bipolar LFO tension", On<&Curve::LFOBipolarTensionMenuClick>, {.Check = true}},
@@ -316,7 +318,7 @@ constexpr TMenuLine envelopeMenu[] = {
     {0, &M::SmoothUpAMenu, L"Smoo&th up abrupt changes", On<&Curve::SmoothUpAMenuClick>},
     {0, &M::MakePointsSmoothMenu, L"Turn all points smoot&h", On<&Curve::MakePointsSmoothMenuClick>},
     {0, &M::CreateSeqMenu, L"Create se&quence..."},
-    {0, &M::AnalyzeMenu, L"&Analyze audio file..."},
+    {0, &M::AnalyzeMenu, L"&Analyze audio file...", On<&TEditorDrops::AnalyzeMenuClick>},
     {0, &M::ToolsEndSepMenu, L"-View", nullptr, {.Hidden = true}},
 };
 

@@ -4,6 +4,8 @@
 // Classes below the includes stand in for parts that are being written. Their members are what the frame calls. Whoever
 // lands a part removes its stand-in and includes its header instead; the frame then creates and calls the real one.
 #include "editor/EditorCommands.h"
+#include "editor/EditorDrops.h"
+#include "editor/EditorFiles.h"
 #include "editor/EditorMenus.h"
 #include "editor/EditorPainter.h"
 #include "editor/EditorRegions.h"
@@ -34,10 +36,4 @@ public:
     void EnvVisualMouseMove(TObject*, TShiftState, int, int) {}
     void EnvVisualMouseUp(TObject*, TMouseButton, TShiftState, int, int) {}
     void EnvVisualGesture(TObject*, const TGestureEventInfo&, bool&) {}
-};
-
-class TEditorFiles {
-public:
-    explicit TEditorFiles(TMEnvEditor&) {}
-    void StateFileDialog(bool) {}
 };

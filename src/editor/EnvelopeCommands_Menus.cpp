@@ -25,6 +25,7 @@ void TEnvelopeCommands::EnvOptionsMenuPopup(TObject*) {
     menus.SmoothUpAMenu->SetVisible(Editor.TotalTime >= TCustomMEnvelope::NoFixedLength);
     menus.AnalyzeMenu->SetVisible(curve);
     menus.CreateSeqMenu->SetVisible(curve);
+    menus.PasteMenu->SetEnabled(Editor.Files->CanPasteState());
 
     const auto* const map = dynamic_cast<const TMMap*>(curve);
     for (TQuickMenuItem* item : {menus.EnvResetSepMenu, menus.EnvResetMenu, menus.EnvSmoothResetMenu})

@@ -28,6 +28,7 @@ void TMEnvEditor::CreateParts() {
     Regions = std::make_unique<TEditorRegions>(*this);
     Envelopes = std::make_unique<TEnvelopeCommands>(*this);
     Files = std::make_unique<TEditorFiles>(*this);
+    Drops = std::make_unique<TEditorDrops>(*this);
 }
 
 void TMEnvEditor::Shutdown() {
@@ -35,6 +36,16 @@ void TMEnvEditor::Shutdown() {
     Scope.reset();
     if (Undo) Undo->SetUndoDepth(0);
     TWPFrame::Shutdown();
+}
+
+void TMEnvEditor::CreateWnd() {
+    TWPFrame::CreateWnd();
+    if (Drops) Drops->DropFileTarget.Register(WindowHandle());
+}
+
+void TMEnvEditor::DestroyWnd() {
+    if (Drops) Drops->DropFileTarget.Unregister();
+    TWPFrame::DestroyWnd();
 }
 
 void TMEnvEditor::Paint() {

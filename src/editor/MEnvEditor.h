@@ -12,7 +12,8 @@
 //     Commands   edit and sample commands, amp lanes    EditorCommands.h
 //     Regions    regions, markers, loop, slicing        EditorRegions.h
 //     Envelopes  wheels and commands of curves          EnvelopeCommands.h
-//     Files      load, save, export, drop, drag out     EditorFiles.h
+//     Files      load, save, export, drag out           EditorFiles.h
+//     Drops      dropped files, curves from files       EditorDrops.h
 //
 // An owner attaches a sample or an envelope (which stay his), is told of every edit by OnBeginUpdate and OnEndUpdate,
 // and takes his locks there. UI thread only.
@@ -28,6 +29,7 @@
 #include "ui/WPFrame.h"
 
 class TEditorCommands;
+class TEditorDrops;
 class TEditorFiles;
 class TEditorMenus;
 class TEditorMouse;
@@ -269,6 +271,7 @@ public:
     std::unique_ptr<TEditorRegions> Regions;
     std::unique_ptr<TEnvelopeCommands> Envelopes;
     std::unique_ptr<TEditorFiles> Files;
+    std::unique_ptr<TEditorDrops> Drops;
     TOwned<THQWAVScope> Scope;  // draws waveform and spectrum; there from the first sample on
 
     // ---- How its scroll bars are used
@@ -301,6 +304,8 @@ public:
     TRect GetRect_Outside() override;
     void ChangeScale(int m, int d) override;
     void Dispatch(TMessage& message) override;
+    void CreateWnd() override;
+    void DestroyWnd() override;
 
 private:
     const TWAVSample* AxisSample() const override { return Sample; }

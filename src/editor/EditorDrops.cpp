@@ -1,0 +1,4 @@
+#include "editor/EditorDrops.h"
+
+TEditorDrops::TEditorDrops(TMEnvEditor& editor) : Editor(editor) {}
+void TEditorDrops::AnalyzeMenuClick(TObject*) {}

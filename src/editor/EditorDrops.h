@@ -1,0 +1,35 @@
+#pragma once
+// Files that are dropped on the editor, and the curves that can be made from audio and MIDI files.
+//
+// Over a sample, audio replaces it, or with Shift is appended. Over a curve, state files replace it, and audio gives
+// its loudness; a score gives its notes to a curve without a fixed length.
+#include "editor/MEnvEditor.h"
+#include "ui/DropTarget.h"
+
+class TEditorDrops {
+public:
+    explicit TEditorDrops(TMEnvEditor& editor);
+
+    TDropFileTarget DropFileTarget;  // the frame registers its window with it
+
+    // Each replaces the curve. False: the file can't be used, and nothing has changed.
+    bool ImportMIDIScore(const String& fileName);
+    bool ImportAudioEnvelope(const String& fileName);
+    void AnalyzeMenuClick(TObject* sender);
+
+    // The tool that fits a file into the selection. Without it, drops always concern the whole sample.
+    TMethod<bool(const String& fileName)> FitIntoSelection;
+    int DropRegion = NoRegion;  // what a drop would replace, as the user sees it
+
+private:
+    enum class TKind { Refused, State, Score, Audio };
+    TKind Classify(const String& fileName) const;
+    void DropFileTargetEnter(TObject*);
+    void DropFileTargetGetDropEffect(TShiftState shift, TPoint point, DWORD& effect);
+    void DropFileTargetDrop(TShiftState shift, TPoint point, DWORD& effect);
+    void ShowWhatWouldHappen(TShiftState shift, TPoint point);
+    bool DropAudio(TShiftState shift, const String& fileName);
+    bool AppendFile(const String& fileName);
+
+    TMEnvEditor& Editor;
+};
