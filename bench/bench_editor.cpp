@@ -1,6 +1,9 @@
 // The sample editor: how long it takes to open, and to show each step while the user scrolls and zooms through an hour
 // of audio. 60 pictures a second leave 16 ms for each. Needs a display.
+#include <atomic>
 #include <cstdio>
+#include <cstdlib>
+#include <new>
 
 #include "controls/QuickLabels.h"
 #include "controls/QuickScroller.h"
@@ -12,6 +15,19 @@
 #include "ui/Units.h"
 #include "vcl/Building.h"
 #include "vcl/Forms.h"
+
+static std::atomic<int> allocations;
+[[gnu::noinline]] void* operator new(size_t size) {
+    ++allocations;
+    if (void* memory = std::malloc(size)) return memory;
+    throw std::bad_alloc();
+}
+[[gnu::noinline]] void operator delete(void* memory) noexcept {
+    std::free(memory);
+}
+[[gnu::noinline]] void operator delete(void* memory, size_t) noexcept {
+    std::free(memory);
+}
 
 namespace {
 
@@ -29,14 +45,36 @@ template <class Step>
 void Measure(const char* what, TMEnvEditor& editor, Step&& step) {
     constexpr int steps = 500;
     double worst = 0;
+    const int before = allocations;
     const double start = Now();
     for (int i = 0; i < steps; i++) {
-        const double before = Now();
+        const double begin = Now();
         step(double(i) / steps);
         editor.Update();
-        worst = std::max(worst, Now() - before);
+        worst = std::max(worst, Now() - begin);
     }
-    std::printf("%-28s %6.2f ms a step, the longest %6.2f ms\n", what, (Now() - start) * 1000 / steps, worst * 1000);
+    std::printf("%-28s %6.2f ms a step, the longest %6.2f ms, %4.1f allocations\n", what,
+                (Now() - start) * 1000 / steps, worst * 1000, double(allocations - before) / steps);
+}
+
+// Repaints of what a drag changes, with as much else in view as there may be.
+void MeasureRepaints(TMEnvEditor& editor) {
+    std::printf("Repainting 20 columns\n");
+    const auto repaint = [&](double at) {
+        const int x = int(at * editor.EnvVisual->Width());
+        editor.EnvVisual->InvalidateRect({x, 0, x + 20, editor.EnvVisual->Height()});
+    };
+    Measure("  waveform, 100 regions", editor, repaint);
+    TWAVSample* const sample = editor.Sample;
+    const auto envelope = CreateEnvelope<TMEnvelope>();
+    for (int i = 0; i < 10000; i++) envelope->AddPoint(0.001, float(i % 100) / 100, 0.5f);
+    envelope->Prepare();
+    editor.SetSample(nullptr);
+    editor.SetEnvelope(envelope.get());
+    editor.Update();
+    Measure("  10,000 points", editor, repaint);
+    editor.SetEnvelope(nullptr);
+    editor.SetSample(sample);
 }
 
 }  // namespace
@@ -58,6 +96,8 @@ int main() {
     editor.SetSample(&sample);
     editor.Update();
     std::printf("%-28s %6.2f ms\n", "showing an hour of audio", (Now() - start) * 1000);
+
+    MeasureRepaints(editor);
 
     TQuickScroller& bar = *editor.TimeScroller;
     for (const int mode : {0, 1}) {

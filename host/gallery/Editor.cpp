@@ -45,16 +45,15 @@ std::unique_ptr<TWAVSample> MakeSample() {
 }
 
 // Points by their distance from the one before, and their value; the curve bends between them.
-void DrawLane(TVolMap& map, std::initializer_list<std::pair<double, float>> points) {
+void DrawCurve(TCustomMEnvelope& map, float start, std::initializer_list<std::pair<double, float>> points) {
     map.ClearPoints();
-    map.AddPoint(0, 0.5f, 0);
+    map.AddPoint(0, start, 0);
     for (const auto& [delta, value] : points) map.AddPoint(delta, value, 0.4f);
     map.Prepare();
 }
 
 TMEnvEditor* MakeEditor(TGalleryPanel& page, const TBounds& bounds) {
     auto* editor = Make<TMEnvEditor>(&page, L"", bounds);
-    editor->ShowLoadHint = true;
     editor->UpdateColors();
     return editor;
 }
@@ -64,13 +63,13 @@ void BuildEditor(TGalleryPanel& page) {
     TMEnvEditor* editor = MakeEditor(page, {12, 24, 740, 200});
     editor->SetSample(Keep(&page, MakeSample()));
     editor->SetSelection(0.9, 1.4);
-    DrawLane(editor->AmpMaps.Map(1), {{0.5, 0.9f}, {1.2, 0.4f}, {1, 0.7f}, {1.3, 0.1f}});
+    DrawCurve(editor->AmpMaps.Map(1), 0.5f, {{0.5, 0.9f}, {1.2, 0.4f}, {1, 0.7f}, {1.3, 0.1f}});
     editor->ShowPlayCursor(3, 0xFFC0C0C0);
 
     page.Text(12, 234, L"Its volume, and a curve over a fixed length");
     editor = MakeEditor(page, {12, 254, 365, 130});
     editor->SetSample(Keep(&page, MakeSample()));
-    DrawLane(editor->AmpMaps.Map(1), {{0.5, 0.9f}, {1.2, 0.4f}, {1, 0.7f}, {1.3, 0.1f}});
+    DrawCurve(editor->AmpMaps.Map(1), 0.5f, {{0.5, 0.9f}, {1.2, 0.4f}, {1, 0.7f}, {1.3, 0.1f}});
     editor->AttachEnvelope(&editor->AmpMaps.Map(1));
 
     auto map = CreateEnvelope<TMMap>();
@@ -82,10 +81,19 @@ void BuildEditor(TGalleryPanel& page) {
     map->Prepare();
     MakeEditor(page, {388, 254, 364, 130})->SetEnvelope(Keep(&page, std::move(map)));
 
-    page.Text(12, 394, L"An envelope");
-    MakeEditor(page, {12, 414, 365, 120})->SetEnvelope(Keep(&page, CreateEnvelope<TMEnvelope>()));
+    page.Text(12, 394, L"An envelope with a loop");
+    auto envelope = CreateEnvelope<TMEnvelope>();
+    DrawCurve(*envelope, 0, {{0.3, 1}, {0.5, 0.6f}, {0.6, 0.8f}, {0.6, 0.5f}, {1, 0}});
+    envelope->AttackEnd = 1;
+    envelope->SetLoop(2, 4);
+    envelope->Prepare();
+    MakeEditor(page, {12, 414, 365, 120})->SetEnvelope(Keep(&page, std::move(envelope)));
     page.Text(388, 394, L"An LFO");
-    MakeEditor(page, {388, 414, 364, 120})->SetEnvelope(Keep(&page, CreateEnvelope<TMLFO>()));
+    auto lfo = CreateEnvelope<TMLFO>();
+    DrawCurve(*lfo, 0.5f, {{1, 1}, {2, 0.6f}});
+    lfo->Speed = 45000;
+    lfo->Prepare();
+    MakeEditor(page, {388, 414, 364, 120})->SetEnvelope(Keep(&page, std::move(lfo)));
 }
 const TGalleryPage editor(L"Editor", BuildEditor);
 

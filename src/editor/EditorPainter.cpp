@@ -66,7 +66,7 @@ void TEditorPainter::EnvVisualPaint(TObject*) {
 
     const TSampleAlphas alphas(Editor);
     const bool hasLane = Editor.Sample && Editor.Envelope, isLayered = hasLane || alphas.IsSpectrumMixed();
-    if (alphas.Spectrum < 256 || hasLane) PaintGrid(dib);
+    PaintGrid(dib);
     {
         std::optional<TBackground> background;
         if (isLayered) background.emplace(dib);

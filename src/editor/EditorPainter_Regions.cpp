@@ -123,13 +123,19 @@ void TRegionPainting::Paint(int index) {
 
 int TRegionPainting::PaintLabel(TQuickFont& font, std::wstring_view text, int left, int top, const TRoom& room,
                                 TPixel colour) {
+    // Letters move together where that makes the text fit.
+    const double narrow = std::exchange(font.XSpacing, font.MaxXSpacing);
     int width, height;
     font.MeasureText(text, width, height, LabelFlags);
+    if (left + width > room.End) {
+        font.XSpacing = narrow;
+        font.MeasureText(text, width, height, LabelFlags);
+    }
     const int right = left + width;
-    if (right <= -LeastRoom) return left;
     TRect rect = {left, top, std::max(room.End, left), top + Editor.MarkerBoxSize};
     if (Dib.IntersectsClipRect(rect))
         Dib.DrawText(font, text, rect, LabelFlags, colour, right > room.End ? room.Alpha : 272);
+    font.XSpacing = narrow;
     return std::min(right, room.End);
 }
 
