@@ -55,6 +55,7 @@ void TEditorMenus::ShowOptions() {
     if (!Editor.LastScript.empty())
         script += L": " + LowerFirstLetter(ChangeFileExt(ExtractFileName(Editor.LastScript), L""));
     EditScriptMenu->SetCaption(script);
+    Enable({ScriptsMenu}, true);  // once it has been filled
     Enable({EditScriptMenu}, !Editor.LastScript.empty());
 }
 

@@ -351,7 +351,7 @@ constexpr TMenuLine pointMenu[] = {
     {0, &M::PtSep3Menu, L"-"},
     {0, &M::PtCopyValueMenu, L"&Copy value", On<&Curve::PtCopyValueMenuClick>},
     {0, &M::PtPasteValueMenu, L"&Paste value", On<&Curve::PtPasteValueMenuClick>},
-    {0, &M::PtTypeInValueMenu, L"&Type in value..."},
+    {0, &M::PtTypeInValueMenu, L"&Type in value...", On<&Curve::PtTypeInValueMenuClick>},
 };
 
 constexpr TMenuLine regionMenu[] = {

@@ -55,6 +55,7 @@ public:
     void PtSusMenuClick(TObject* sender);
     void PtCopyValueMenuClick(TObject* sender);
     void PtPasteValueMenuClick(TObject* sender);
+    void PtTypeInValueMenuClick(TObject* sender);
 
 private:
     template <class Change>

@@ -1,4 +1,5 @@
 // The menu of an envelope as it opens, and that of a point with its commands.
+#include "controls/NameEdit.h"
 #include "core/ClipboardTools.h"
 #include "editor/EditorParts.h"
 
@@ -142,4 +143,13 @@ void TEnvelopeCommands::PtPasteValueMenuClick(TObject*) {
     double value;
     if (PasteUnitValue(value))
         ChangePoint(L"paste point value", [value](TMEnvPoint& point) { point.Value = float(value); });
+}
+
+void TEnvelopeCommands::PtTypeInValueMenuClick(TObject*) {
+    if (!HasMenuPoint()) return;
+    const TWeakRef editor(&Editor);
+    const float old = Editor.Envelope->Points[size_t(MenuPoint)].Value;
+    const auto value = float(EditAutomationValue(old));
+    if (!editor || value == old) return;
+    ChangePoint(L"type in point value", [value](TMEnvPoint& point) { point.Value = value; });
 }

@@ -106,6 +106,7 @@ void TMEnvEditor::BuildGradientMenu() {
         for (int i = 0; i < names.Count(); i++) {
             TQuickMenuItem* const item = AddQuickMenuItem(menu, menu->Count(), names[i], {});
             item->OnClick = Bind<&TMEnvEditor::GradientItemClick>(this);
+            item->Flags += qmfNormalCaption;
             item->AutoCheck = item->RadioItem = true;
             item->GroupIndex = 3;
             item->SetChecked(names[i] == GradientName);
