@@ -1,7 +1,9 @@
 #include "window/KnobMenu.h"
 
 #include "controls/QuickBtn.h"
+#include "core/FileTools.h"
 #include "window/SynthEditorForm.h"
+#include "window/Units.h"
 
 namespace {
 
@@ -46,16 +48,27 @@ private:
 };
 
 TKnobMenu* menu = nullptr;
+constinit std::unique_ptr<TDIBmp> about;
 
 }  // namespace
 
 TQuickPopupMenu* KnobMenu() {
     return menu;
 }
+const TDIBmp& AboutPicture() {
+    if (about) return *about;
+    about = std::make_unique<TDIBmp>();
+    const String file = ModuleFolder() + L"Artwork\\About.png";
+    if (FileExistsQuiet(file)) about->LoadFromFile(file);
+    about->SetDPI(MainMetrics.PPI);
+    return *about;
+}
+
 void StartKnobMenu() {
     menu = Create<TKnobMenu>(nullptr);
 }
 void StopKnobMenu() {
+    about.reset();
     menu->Free();
     menu = nullptr;
 }

@@ -6,5 +6,8 @@
 class TQuickPopupMenu;
 TQuickPopupMenu* KnobMenu();
 
+class TDIBmp;
+const TDIBmp& AboutPicture();  // of the "About" menu; empty without its file
+
 void StartKnobMenu();
 void StopKnobMenu();

@@ -59,6 +59,7 @@ public:
     TVectorCheckBox *NormBtn = nullptr, *KbInputBtn = nullptr;
     TQuickLabel *SmpRateLabel = nullptr, *NameLabel = nullptr, *SelLabel = nullptr;
     TQuickPopupMenu* DelayMenu = nullptr;
+    TQuickMenuItem *NoEmbedAudioMenu = nullptr, *AboutMenu = nullptr;
 
     enum TTool {
         FileMenuBtn,
@@ -128,7 +129,16 @@ private:
     void DragBtnMouseMove(TObject*, TShiftState, int x, int y);
     void MenuBtnBeforePopup(TObject*, TPoint& p) { --p.Y; }
     void ShowButtonText(TQuickBtn* button, const String& text, bool light);
+    void WAVOptionsMenuPopup(TObject* sender);
+    void WAVOptionsMenuOpenWindow(TObject* sender, TQuickPopupMenuWindow* window);
+    void AddFileMenuItems();
     void NoEmbedAudioMenuClick(TObject*);
+    void AboutPicMenuMeasureItem(TObject*, TCanvas*, int& width, int& height);
+    void AboutPicMenuDrawItem(TObject*, TCanvas* canvas, const TRect& rect, bool);
+    void UndoMenuClick(TObject* sender);
+    void UndoBackMenuClick(TObject* sender);
+    void SampleLabelMouseDown(TObject* sender, TMouseButton button, TShiftState, int x, int y);
+    void FormatIconClick(TObject*);
     enum TLatencyMenu { LatencyReset, LatencyInMs, LatencyInSamples };
     void SetLatencyMenuClick(TObject* sender);
     void LatencyBtnMouseWheel(TObject*, TShiftState shift, int wheelDelta, TPoint, bool& handled);

@@ -65,6 +65,7 @@ TQuickBtn* MakeSymbolButton(TSynthEditorForm* form, const wchar_t* name, const T
     button->SetCaption(glyph);
     button->SetHint(hint);
     button->SetFXType(FX_Blend);
+    button->SetSpacing(0);
     button->SetOptions({tbHighlight, tbTextCenterGlyph, tbNoAutoMargins});
     return button;
 }
@@ -197,6 +198,7 @@ void TSynthEditorForm::BuildTransport() {
     TabSel = Make<TQuickBtn>(this, SynthPanel, L"TabSel", {509, 76, 144, 24});
     TabSel->SetStyle(FS_VectorTransparent);
     TabSel->QuickFont().SetName(L"P_Large");
+    TabSel->SetCaption(L"impulse");
     TabSel->SetHint(L"|^^I^Impulse response editor / equalizer");
     TabSel->SetAnchors(anchoredRight);
     TabSel->OnClick = Bind<&TSynthEditorForm::TabSelChange>(this);
@@ -224,11 +226,16 @@ void TSynthEditorForm::BuildInfoLine() {
     SelLabel->SetAlignment(taRightJustify);
     SelLabel->SetAnchors(anchoredRight);
 
+    for (TQuickLabel* label : {SmpRateLabel, NameLabel, SelLabel})
+        label->OnMouseDown = Bind<&TSynthEditorForm::SampleLabelMouseDown>(this);
+
     FormatIcon = MakeSymbolButton(this, L"FormatIcon", {71, 153, 20, 14}, L"32", L"|^^Press to convert^Bit depth");
     FormatIcon->QuickFont().SetName(L"P_Normal");
+    FormatIcon->OnClick = Bind<&TSynthEditorForm::FormatIconClick>(this);
     FormatIcon->OnGetText = Bind<&TSynthEditorForm::FormatIconGetText>(this);
     NumChansIcon =
         MakeSymbolButton(this, L"NumChansIcon", {91, 153, 20, 14}, L"\uF0C2", L"|^^Press to convert^Channels");
+    NumChansIcon->OnClick = Bind<&TSynthEditorForm::FormatIconClick>(this);
     NumChansIcon->OnGetText = Bind<&TSynthEditorForm::NumChansIconGetText>(this);
 
     const auto make = [this](const wchar_t* name, int left, const wchar_t* glyph, const wchar_t* hint) {
@@ -329,4 +336,5 @@ void TSynthEditorForm::BuildMenus() {
     int tag = LatencyReset;
     for (const wchar_t* caption : {L"Reset", L"Set in ms", L"Set in samples"})
         AddQuickMenuItem(DelayMenu->Items(), DelayMenu->Items()->Count(), caption, click)->Tag = tag++;
+    AddFileMenuItems();
 }

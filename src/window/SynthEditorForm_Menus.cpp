@@ -1,11 +1,13 @@
 // The tool buttons and what the window adds to the editor's menus.
 #include "controls/CheckBoxes.h"
+#include "controls/QuickLabels.h"
 #include "core/WinTools.h"
 #include "editor/EditorFolders.h"
 #include "editor/EditorParts.h"
 #include "graphics/DIBmp.h"
 #include "ui/QuickPopupWindow.h"
 #include "ui/WallpaperPanels.h"
+#include "window/KnobMenu.h"
 #include "window/SynthEditorForm.h"
 
 namespace {
@@ -63,9 +65,104 @@ void TSynthEditorForm::ToolMouseDown(TObject* sender, TMouseButton button, TShif
     if (const TItem item = toolActions[static_cast<TQuickBtn*>(sender)->Tag].Right) RunItem((*WAVEditor->Menus).*item);
 }
 
-void TSynthEditorForm::LogoBtnMouseDown(TObject*, TMouseButton, TShiftState, int, int) {}
+// ---- The editor's main menu
 
-void TSynthEditorForm::NoEmbedAudioMenuClick(TObject*) {}
+// A button shows only its own part of it.
+void TSynthEditorForm::WAVOptionsMenuPopup(TObject* sender) {
+    TEditorMenus& menus = *WAVEditor->Menus;
+    const TWeakRef self(this);
+    menus.WAVOptionsMenuPopup(sender);
+    if (!self) return;
+    NoEmbedAudioMenu->SetChecked(NoEmbed);
+    NoEmbedAudioMenu->SetEnabled(!WAVEditor->Modified);
+    TComponent* const opener = menus.WAVOptionsMenu->PopupComponent;
+    TMenuItem* shown = opener == VisBtn ? menus.DisSetMenu : nullptr;
+    for (size_t i = 0; i < NumTools; i++)
+        if (opener == ToolButtons[i] && toolActions[i].Menu) shown = menus.*toolActions[i].Menu;
+    if (!shown) return;
+    menus.WAVOptionsMenu->StartItem = shown;
+    shown->Click();  // as if it had been opened in the whole menu: it is filled
+}
+
+void TSynthEditorForm::WAVOptionsMenuOpenWindow(TObject* sender, TQuickPopupMenuWindow* window) {
+    WAVEditor->Menus->WAVOptionsMenuOpenWindow(sender, window);
+    if (window->Items() == AboutMenu) window->Prop.SetCompactLayout();
+}
+
+// They come before the recent files, which the editor makes anew at each opening.
+void TSynthEditorForm::AddFileMenuItems() {
+    TEditorMenus& menus = *WAVEditor->Menus;
+    menus.WAVOptionsMenu->OnPopup = Bind<&TSynthEditorForm::WAVOptionsMenuPopup>(this);
+    menus.WAVOptionsMenu->OnOpenWindow = Bind<&TSynthEditorForm::WAVOptionsMenuOpenWindow>(this);
+    menus.UndoMenu->OnClick = Bind<&TSynthEditorForm::UndoMenuClick>(this);
+    menus.UndoBackMenu->OnClick = Bind<&TSynthEditorForm::UndoBackMenuClick>(this);
+
+    int index = menus.LastFilesMenu->MenuIndex();
+    const auto add = [&](const wchar_t* caption) { return AddQuickMenuItem(menus.FileMenu, index++, caption, {}); };
+    add(L"-");
+    NoEmbedAudioMenu = add(L"Leave unedited audio data on disk");
+    NoEmbedAudioMenu->Hint = L"|Don't embed audio data when possible";
+    NoEmbedAudioMenu->AutoCheck = true;
+    NoEmbedAudioMenu->OnClick = Bind<&TSynthEditorForm::NoEmbedAudioMenuClick>(this);
+    add(L"-");
+    AboutMenu = add(L"About");
+    TQuickMenuItem* const picture = AddQuickMenuItem(AboutMenu, 0, L"About", {});
+    picture->OnMeasureItem = Bind<&TSynthEditorForm::AboutPicMenuMeasureItem>(this);
+    picture->OnDrawItem = Bind<&TSynthEditorForm::AboutPicMenuDrawItem>(this);
+
+    AddQuickMenuItem(EnvEditor->Menus->EnvOptionsMenu->Items(), -1, L"Turn EQ into impulse response",
+                     Bind<&TSynthEditorForm::EQIntoImpulseMenuClick>(this));
+}
+
+void TSynthEditorForm::NoEmbedAudioMenuClick(TObject*) {
+    NoEmbed = NoEmbedAudioMenu->Checked();
+    Reverb.ButtonClicked(TButton::NoEmbed);
+}
+
+void TSynthEditorForm::UndoMenuClick(TObject* sender) {
+    WAVEditor->Undo->UndoMenuClick(sender);
+    UpdateUndoHint();
+}
+void TSynthEditorForm::UndoBackMenuClick(TObject* sender) {
+    WAVEditor->Undo->UndoBackMenuClick(sender);
+    UpdateUndoHint();
+}
+
+void TSynthEditorForm::AboutPicMenuMeasureItem(TObject*, TCanvas*, int& width, int& height) {
+    width = AboutPicture().GetWidth();
+    height = AboutPicture().GetHeight();
+}
+void TSynthEditorForm::AboutPicMenuDrawItem(TObject*, TCanvas* canvas, const TRect& rect, bool) {
+    if (auto* quick = dynamic_cast<TQuickControlCanvasEx*>(canvas); quick && quick->DIB)
+        AboutPicture().CopyTo(*quick->DIB, rect.Left, rect.Top, AboutPicture().GetBoundsRect());
+}
+
+void TSynthEditorForm::LogoBtnMouseDown(TObject*, TMouseButton button, TShiftState, int, int) {
+    if (button != mbRight) return;
+    const TPoint p = Mouse->CursorPos();
+    RunQuickPopupMenu(WAVEditor->Menus->WAVOptionsMenu, p.X, p.Y, LogoBtn, AboutMenu);
+    DropPendingMouseMessage(nullptr);
+}
+
+// ---- The line about the sample
+
+void TSynthEditorForm::SampleLabelMouseDown(TObject* sender, TMouseButton button, TShiftState, int x, int y) {
+    if (button != mbRight) return;
+    const TEditorMenus& menus = *WAVEditor->Menus;
+    if (sender != SelLabel) return void(RunItem(menus.WAVPropMenu));
+    const TPoint p = SelLabel->ClientToScreen({x, y});
+    RunQuickPopupMenu(menus.WAVOptionsMenu, p.X, p.Y, SelLabel, menus.TimeFormatMenu);
+}
+
+void TSynthEditorForm::FormatIconClick(TObject*) {
+    const TEditorMenus& menus = *WAVEditor->Menus;
+    menus.WAV16IMenu->SetChecked(!FormatIcon->Down());
+    menus.WAV32FMenu->SetChecked(FormatIcon->Down());
+    menus.WAVMonoMenu->SetChecked(!NumChansIcon->Down());
+    menus.WAVStereoMenu->SetChecked(NumChansIcon->Down());
+    WAVEditor->Commands->WAV16IMenuClick(menus.WAV16IMenu);
+    UpdateInfoText();  // also when nothing has changed
+}
 
 void TSynthEditorForm::SynthPanelMouseWheel(TObject* sender, TShiftState shift, int wheelDelta, TPoint pos,
                                             bool& handled) {

@@ -5,16 +5,15 @@
 #include "vcl/Application.h"
 #include "window/KnobMenu.h"
 
-// The data that ships with the product lies beside the library.
-static void FindData() {
+String ModuleFolder() {
     wchar_t file[MAX_PATH] = {};
     GetModuleFileNameW(ModuleInstance(), file, MAX_PATH);
-    SetEditorDataFolder(ExtractFilePath(file) + L"Data");
+    return ExtractFilePath(file);
 }
 
 TUnitTable WindowUnits() {
     static constexpr TUnit units[] = {
-        {FindData, nullptr},
+        {[] { SetEditorDataFolder(ModuleFolder() + L"Data"); }, nullptr},
         {[] { DefaultMenuProp->ShiftColors(0xC4BBB6); }, nullptr},
         {StartKnobMenu, StopKnobMenu},
     };
