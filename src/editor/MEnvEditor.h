@@ -208,11 +208,11 @@ public:
     double ZeroLevel = 0;  // to which curves are filled
     int PointStyle = 0;    // 0 dots, 1 rings, 2 dots with a dark centre
     float HotGlow = 0.25f, CurveWidth = 0;
-    TRect ViewMargins{};               // four widths between the control's edge and the view
-    int BorderSize = 0;                // it paints that much around itself
-    int MarkerBoxSize = 0;             // height of region labels
-    TQuickFont Fonts[4];               // names and note names; root notes; glyphs; the load hint
-    std::vector<float> LevelGradient;  // a brightness for each row; the painter fills it when it is empty
+    TRect ViewMargins{};                 // four widths between the control's edge and the view
+    int BorderSize = 0;                  // it paints that much around itself
+    int MarkerBoxSize = 0;               // height of region labels
+    TQuickFont Fonts[4];                 // names and note names; root notes; glyphs; the load hint
+    std::vector<float> LevelGradient;    // a brightness for each row; the painter fills it when it is empty
     std::vector<TColor> CursorTrail{0};  // behind the play cursor, the newest last
     float TrailFactor = 0.5f;
     void SetStyle(TMEStyle style);
