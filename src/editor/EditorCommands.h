@@ -3,19 +3,31 @@
 // Tag. Every command stores an undo step first; one that fails puts the audio back and raises.
 #include "editor/MEnvEditor.h"
 
+// What "Paste mix (spectral)" mixes by: a curve over the frequencies that the user has drawn.
+class TSpectralMixTool {
+public:
+    virtual ~TSpectralMixTool() = default;
+    // Leaves what the curve passes, or with Rest what it takes away.
+    virtual void FilterRange(TWAVSample& sample, int first, int last, bool rest) = 0;
+};
+// Lets the user draw the curve. Null when he cancels, and as long as there is no equaliser.
+extern std::unique_ptr<TSpectralMixTool> (*OpenSpectralMixTool)(TMEnvEditor& editor);
+
 class TEditorCommands {
 public:
     explicit TEditorCommands(TMEnvEditor& editor) : Editor(editor) {}
 
-    // ---- Edit menu
-    void WDelMenuClick(TObject* sender);  // cut, copy, paste, delete, silence and noise: TEditCommand in its Tag
+    // ---- Edit menu. Tag: 0 cut, 1 copy, 2 paste insert, 3 replace, 4 mix, 5 trim, 6 insert silence, 7 delete after
+    // the loop, 8 delete, 9 clear, 10 generate noise, 11 paste mix (envelope), 12 (spectral)
+    void WDelMenuClick(TObject* sender);
     void EditMenuCommand(TObject* sender) { WDelMenuClick(sender); }
     void DeselMenuClick(TObject* sender);
     void SelZoomMenuClick(TObject* sender);
     void EditMenuClick(TObject* sender);  // opens the menu: fills the two sub-menus that mix with older states
-    // These mix another sample into the editor's. First: where it goes; Last: where it ends.
-    void PasteMixEnvelope(TWAVSample& clip, int& first, int& last);  // lane 3 says how much of it replaces the old
-    void PasteMixSpectral(TWAVSample& clip, int first, int& last);   // by a curve that the user draws first
+    // These mix another sample of the same format into the editor's, from First on, inside an edit. Lane 3 says how
+    // much of it replaces what is there; or the curve does.
+    void PasteMixEnvelope(const TWAVSample& clip, int first, int& last);
+    void PasteMixSpectral(TSpectralMixTool& tool, TWAVSample& clip, int first, int& last);
 
     // ---- Format menu
     void WAV16IMenuClick(TObject* sender);  // the four items: takes what they show
@@ -23,10 +35,10 @@ public:
     void ClearSample();  // for a fresh start
 
     // ---- Tools menu
-    void NormalizeMenuClick(TObject* sender);  // processing of the selection: TWaveCommand in its Tag
+    void NormalizeMenuClick(TObject* sender);  // processes the selection; the Tags stand in EditorCommands_Tools.cpp
     void WaveCommand(TObject* sender) { NormalizeMenuClick(sender); }
     void GetNoiseThresMenuClick(TObject* sender);
-    void ScratchMenuClick(TObject* sender);
+    void ScratchMenuClick(TObject* sender);  // plays the sample by lane 3
     void ScratchByEnvelope() { ScratchMenuClick(nullptr); }
 
     // ---- Lanes: the curves over the sample
@@ -35,8 +47,13 @@ public:
     void MixdownAmpEnvelopes(bool withUndo);
     void MixdownBeforeSave() { MixdownAmpEnvelopes(true); }
     void EditVolSelChange(TObject* sender);
-    void EditVolSelPaintCell(TObject* sender, int cell, float alpha, TRect rect);
+    void EditVolSelPaintCell(TObject* sender, int cell, float light, TRect rect);
 
 private:
+    void Copy();
+    void Paste(int tag);
+    void RunEditCommand(int tag, int first, int last);
+    void ClearSelection();
+
     TMEnvEditor& Editor;
 };

@@ -1,31 +1,209 @@
+// The Regions menu.
+#include "editor/EditorRegions.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "controls/QuickBtn.h"
+#include "controls/QuickLabels.h"
+#include "controls/QuickScroller.h"
+#include "editor/EditorGuards.h"
 #include "editor/EditorParts.h"
-void TEditorRegions::AddRegionPrompt(int, int, bool, bool) {}
-void TEditorRegions::AddRgnMenuClick(TObject*) {}
-void TEditorRegions::AddDownbeatMenuClick(TObject*) {}
-void TEditorRegions::DelRegionsMenuClick(TObject*) {}
-void TEditorRegions::RenameRegionsMenuClick(TObject*) {}
-void TEditorRegions::AutoRenameRegionsMenuClick(TObject*) {}
-void TEditorRegions::AssignRegionsMenuClick(TObject*) {}
-void TEditorRegions::RegionsToWMenuClick(TObject*) {}
-void TEditorRegions::AutoRoughMenuClick(TObject*) {}
-void TEditorRegions::GridSmallMenuClick(TObject*) {}
-void TEditorRegions::BeatDetectMenuClick(TObject*) {}
-void TEditorRegions::PitchSliceMenuClick(TObject*) {}
-void TEditorRegions::ZXCheckRegionsMenuClick(TObject*) {}
-void TEditorRegions::NormalizeRegionsMenuClick(TObject*) {}
-void TEditorRegions::DeclickInRegionsMenuClick(TObject*) {}
-void TEditorRegions::RegionMenuPopup(TObject*) {}
-void TEditorRegions::RegionMenuOpenWindow(TObject*, TQuickPopupMenuWindow*) {}
-void TEditorRegions::RgnDelMenuClick(TObject*) {}
-void TEditorRegions::RgnCloneMenuClick(TObject*) {}
-void TEditorRegions::RgnChangeMenuClick(TObject*) {}
-void TEditorRegions::RgnSetNameMenuClick(TObject*) {}
-void TEditorRegions::RgnQuickSetNameMenuClick(TObject*) {}
-void TEditorRegions::RgnQName1MenuClick(TObject*) {}
-void TEditorRegions::RgnQSetNameCancelMenuClick(TObject*) {}
-void TEditorRegions::RgnSetNoteMenuClick(TObject*) {}
-void TEditorRegions::DefaultNoteMenuClick(TObject*) {}
-void TEditorRegions::SetRegionType0MenuClick(TObject*) {}
-void TEditorRegions::LoopNMenuClick(TObject*) {}
-void TEditorRegions::RgnSelMenuClick(TObject*) {}
-void TEditorRegions::RgnZoomMenuClick(TObject*) {}
+#include "editor/RegionNotes.h"
+#include "vcl/Application.h"
+
+bool (*AskForName)(TPoint at, const String& caption, String& text) = [](TPoint, const String&, String&) {
+    return false;
+};
+
+String RegionText(const AnsiString& text) {
+    return IsValidUtf8(text) ? Utf8ToString(text) : AnsiToString(text);
+}
+
+void TEditorRegions::Edit(const String& stepName, const std::function<void()>& change) {
+    Editor.Undo->Edit(stepName, ufProperties, MEUpdate_Regions, change);
+}
+
+void TEditorRegions::ShowRegions() {
+    Editor.ViewRegions = true;
+    Editor.ViewPointsBtn->SetDownNotify(true, true);
+}
+
+static bool HasFrames(const TMEnvEditor& editor) {
+    return editor.Sample && !editor.Sample->IsEmpty();
+}
+static bool HasRegions(const TMEnvEditor& editor) {
+    return editor.Sample && editor.Sample->RegionCount() > 0;
+}
+
+// ---- Adding
+
+void TEditorRegions::AddRgnMenuClick(TObject* sender) {
+    const int pos = int(Editor.NotifyHost(TMEHostEvent::Other));
+    AddRegionPrompt(int(static_cast<TComponent*>(sender)->Tag), pos, true, false);
+}
+
+static int KindOf(const TWAVSample& sample, int index) {
+    return index == LoopIndex ? akLoop : sample.GetRegion(index)->IsMarker() ? akMarker : akRegion;
+}
+
+// What a toggle meets: the loop for the loop, a region or marker for those.
+static int FindToToggle(const TWAVSample& sample, int kind, int first, int last) {
+    const auto isThere = [&](int index) {
+        const TWAVRegion& region = *sample.GetRegion(index);
+        return region.SampleStart == first && (region.IsMarker() || region.SampleEnd == last);
+    };
+    if (kind == akLoop) return sample.HasLoop() && isThere(LoopIndex) ? LoopIndex : NoRegion;
+    for (int i = sample.RegionCount() - 1; i >= 0; i--)
+        if (isThere(i)) return i;
+    return NoRegion;
+}
+
+void TEditorRegions::AddRegionPrompt(int kind, int pos, bool prompt, bool toggle) {
+    if (!HasFrames(Editor)) return;
+    Editor.Undo->SaveUndo(L"add region", ufProperties | ufKeepPlaying);
+    int first, last;
+    if (!Editor.GetSelectionFrames(first, last)) {
+        const double start = Editor.TimeScroller->Position();
+        const auto frame = [&](double time) {
+            return Round(std::clamp(Editor.TimeToSamples(time), 0.0, Editor.Sample->Length - 1.0));
+        };
+        first = frame(start);
+        last = frame(start + Editor.TimeScroller->SelLength());
+        if (kind == akMarker && pos >= 0) first = std::min(pos, Editor.Sample->Length - 1);
+    }
+    const int old = toggle ? FindToToggle(*Editor.Sample, kind, first, last) : NoRegion;
+    if (old != NoRegion) {
+        const bool isSwitchedOff = KindOf(*Editor.Sample, old) == kind;
+        const TEditorEdit edit(Editor, MEUpdate_Regions);
+        Editor.Sample->DeleteRegion(old);
+        if (isSwitchedOff) return Editor.ViewPointsBtn->SetDownNotify(true, true);
+    }
+    if (kind == akLoop) {
+        const TEditorEdit edit(Editor, MEUpdate_Regions);
+        Editor.Sample->SetLoop(first, last);
+        Editor.ViewLoop = true;
+        return Editor.ViewPointsBtn->SetDownNotify(true, true);
+    }
+    String name;
+    bool isAccepted = true;
+    if (prompt) {
+        const TWeakRef<TMEnvEditor> editor(&Editor);
+        isAccepted = AskForName({-1, -1}, kind == akMarker ? L"New marker name" : L"New region name", name);
+        if (!editor || !HasFrames(Editor)) return;
+    }
+    if (isAccepted) {
+        const TEditorEdit edit(Editor, MEUpdate_Regions);
+        Editor.Sample->AddRegion(StringToUtf8(name), first, kind == akMarker ? MarkerEnd : last);
+    }
+    ShowRegions();
+}
+
+void TEditorRegions::AddDownbeatMenuClick(TObject*) {
+    if (!HasFrames(Editor)) return;
+    int first, last;
+    if (!Editor.GetSelectionFrames(first, last))
+        first =
+            Round(std::clamp(Editor.TimeToSamples(Editor.TimeScroller->Position()), 0.0, Editor.Sample->Length - 1.0));
+    Edit(L"set first downbeat", [&] { Editor.Sample->SetDownbeat(first); });
+    ShowRegions();
+}
+
+void TEditorRegions::DelRegionsMenuClick(TObject*) {
+    if (!Editor.Sample) return;
+    int first, last;
+    Editor.GetSelectionFrames(first, last);
+    Edit(L"delete regions", [&] { Editor.Sample->DeleteRegionsInRange(first, last, AllRegionKinds); });
+    Editor.ViewPointsBtn->SetDownNotify(true, true);
+}
+
+// ---- Notes
+
+void TEditorRegions::RegionsToWMenuClick(TObject* sender) {
+    const int tag = int(static_cast<TComponent*>(sender)->Tag);
+    if (!Editor.Sample || tag < 0 || tag >= nlCount) return;
+    const TNoteLayout layout = TNoteLayout(tag);
+    Edit(L"assign all regions to notes", [&] {
+        TWAVRegions& regions = Editor.Sample->Regions;
+        const std::vector<int> notes = LayOutNotes(layout, Editor.Sample->GetFirstRegionNote(), int(regions.size()));
+        for (size_t i = 0; i < regions.size(); i++) {
+            regions[i].KeyNum = notes[i];
+            if (int(i) < PadCount(layout) && regions[i].Name.empty()) regions[i].Name = "Pad #" + std::to_string(i + 1);
+        }
+    });
+    Editor.NotifyHost(TMEHostEvent::Regions);
+}
+
+// ---- One region after the other
+
+TPoint TEditorRegions::ScreenPointOf(int index) const {
+    const double start = Editor.SamplesToTime(Editor.Sample->GetRegion(index)->SampleStart);
+    return Editor.EnvVisual->ClientToScreen({Editor.TimeToPixel(start) + 1, 14});
+}
+
+void TEditorRegions::VisitRegions(const std::function<bool(int)>& visit) {
+    const TWeakRef<TMEnvEditor> editor(&Editor);
+    Editor.ZoomTo(-1, -1);
+    Editor.TimeScroller->StopSmoothing(true);
+    Editor.NotifyHost(TMEHostEvent::CursorDrag);
+    for (int i = 0; i < Editor.Sample->RegionCount();) {
+        const int count = Editor.Sample->RegionCount();
+        Editor.SelectRegion(i);
+        Editor.NotifyHost(TMEHostEvent::Play, 0, 1);
+        const bool goesOn = visit(i);
+        if (!editor || !Editor.Sample) return;
+        Editor.Repaint();
+        if (!goesOn) break;
+        i += 1 + Editor.Sample->RegionCount() - count;  // a clone lies behind its region; a deleted one made room
+    }
+    const TEditorEdit edit(Editor, MEUpdate_Selection);
+    Editor.SetSelection(-1, -1);
+}
+
+void TEditorRegions::VisitByMenu(TMenuItem* subMenu) {
+    const TWeakRef<TMEnvEditor> editor(&Editor);
+    QuickRenaming = true;
+    try {
+        VisitRegions([&](int index) {
+            Editor.Mouse->HotRegion = index;
+            const TPoint p = ScreenPointOf(index);
+            RunQuickPopupMenu(Editor.Menus->RegionMenu, p.X, p.Y, Editor.EnvVisual, subMenu);
+            Application->ProcessMessages();  // the chosen item runs now
+            return editor && QuickRenaming;
+        });
+    } catch (...) {
+        if (editor) QuickRenaming = false;
+        throw;
+    }
+    if (editor) QuickRenaming = false;
+}
+
+void TEditorRegions::AssignRegionsMenuClick(TObject*) {
+    if (!HasRegions(Editor)) return;
+    DropPendingMouseMessage(nullptr);
+    Editor.Undo->SaveUndo(L"assign all regions", ufProperties);
+    const TWeakRef<TMEnvEditor> editor(&Editor);
+    VisitByMenu(Editor.Menus->RgnSetNoteMenu);
+    if (editor) Editor.NotifyHost(TMEHostEvent::Regions);
+}
+
+void TEditorRegions::RenameRegionsMenuClick(TObject* sender) {
+    if (!HasRegions(Editor)) return;
+    const bool isQuick = static_cast<TComponent*>(sender)->Tag == 1;
+    if (isQuick) DropPendingMouseMessage(nullptr);
+    Editor.Undo->SaveUndo(isQuick ? L"quick rename regions" : L"rename regions", ufProperties);
+    if (isQuick) return VisitByMenu(Editor.Menus->RgnQuickSetNameMenu);
+
+    const TWeakRef<TMEnvEditor> editor(&Editor);
+    VisitRegions([&](int index) {
+        const TWAVRegion& region = *Editor.Sample->GetRegion(index);
+        String name = RegionText(region.Name);
+        const String caption = (region.IsMarker() ? L"Marker #" : L"Region #") + IntToStr(index + 1) + L" name";
+        if (!AskForName(ScreenPointOf(index), caption, name) || !editor || !HasRegions(Editor)) return false;
+        if (TWAVRegion* const renamed = Editor.Sample->GetRegion(index)) {
+            const TEditorEdit edit(Editor, MEUpdate_Regions);
+            renamed->Name = StringToUtf8(name);
+        }
+        return true;
+    });
+}

@@ -3,11 +3,19 @@
 //
 // RegionMenu acts on the current region, Mouse->HotRegion. Regions may have changed between its opening and the click,
 // so each of its commands looks whether there still is one.
+#include <functional>
+
 #include "editor/MEnvEditor.h"
 
 class TQuickPopupMenuWindow;
 
 enum TAddKind { akRegion, akMarker, akLoop };
+
+// The texts of regions are UTF-8; those of old files are in the system's code page.
+String RegionText(const AnsiString& text);
+
+// Lets the user edit a name at a point of the screen, {-1, -1} the mouse. False when he cancels.
+extern bool (*AskForName)(TPoint at, const String& caption, String& text);
 
 class TEditorRegions {
 public:
@@ -23,7 +31,7 @@ public:
     void RenameRegionsMenuClick(TObject* sender);  // Tag 1: quickly, by menu
     void AutoRenameRegionsMenuClick(TObject* sender);
     void AssignRegionsMenuClick(TObject* sender);
-    void RegionsToWMenuClick(TObject* sender);  // Tag: which notes
+    void RegionsToWMenuClick(TObject* sender);  // Tag: TNoteLayout
     void AutoRoughMenuClick(TObject* sender);   // Tag: 0 dull to 2 sharp
     void AutoSlice(TObject* sender) { AutoRoughMenuClick(sender); }
     void GridSmallMenuClick(TObject* sender);  // Tag: 0 small to 2 large
@@ -47,13 +55,28 @@ public:
     void RgnQSetNameCancelMenuClick(TObject* sender);  // "Cancel all", of both sub-menus
     void RgnSetNoteMenuClick(TObject* sender);         // opens the sub-menu
     void DefaultNoteMenuClick(TObject* sender);        // Tag: the note, -1 none, -2 the last one that was hit
-    void SetRegionType0MenuClick(TObject* sender);
-    void LoopNMenuClick(TObject* sender);  // Tag: 1 ping pong
+    void SetRegionType0MenuClick(TObject* sender);     // Tag: the kind less 1
+    void LoopNMenuClick(TObject* sender);              // Tag: 1 ping pong
     void RgnSelMenuClick(TObject* sender);
     void RgnZoomMenuClick(TObject* sender);
 
     bool QuickRenaming = false;  // a menu opens for one region after the other, until "Cancel all"
 
 private:
+    TWAVRegion* CurrentRegion() const;  // null when there is none
+    String CurrentName() const;
+    void Edit(const String& stepName, const std::function<void()>& change);  // of regions only
+    void EditCurrent(const String& stepName, const std::function<void(TWAVRegion&)>& change);
+    void TurnIntoRegion(TWAVRegion& region) const;
+    void ShowRegions();
+    void Detect(const String& stepName, const String& caption, void (*detect)(TWAVSample& sample));
+
+    // Selects, plays and visits one region after the other. Visit may run a menu or a dialog, in which anything can
+    // happen; it returns false to stop.
+    void VisitRegions(const std::function<bool(int index)>& visit);
+    void VisitByMenu(TMenuItem* subMenu);
+    TPoint ScreenPointOf(int index) const;
+    void BuildNoteItems();
+
     TMEnvEditor& Editor;
 };

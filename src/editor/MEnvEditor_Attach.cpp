@@ -4,25 +4,8 @@
 #include "controls/CheckBoxes.h"
 #include "controls/QuickLabels.h"
 #include "controls/VectorWheel.h"
-#include "core/WinTools.h"
+#include "editor/EditorGuards.h"
 #include "editor/EditorParts.h"
-
-namespace {
-
-class TRedrawLock {
-public:
-    explicit TRedrawLock(TWinControl* control) : Control(control) { BeginRedrawLock(control); }
-    TRedrawLock(const TRedrawLock&) = delete;
-    TRedrawLock& operator=(const TRedrawLock&) = delete;
-    ~TRedrawLock() {
-        if (Control) EndRedrawLock(Control);
-    }
-
-private:
-    const TWeakRef<TWinControl> Control;
-};
-
-}  // namespace
 
 // ---- Samples
 

@@ -1,27 +1,149 @@
+#include "editor/UndoHistory.h"
+
+#include <algorithm>
+
+#include "core/FileTools.h"
+#include "editor/EditorGuards.h"
 #include "editor/EditorParts.h"
-TUndoItem::~TUndoItem() = default;
-TUndoHistory::TUndoHistory(TMEnvEditor& editor) : Editor(editor) {}
-TUndoHistory::~TUndoHistory() = default;
-void TUndoHistory::SaveUndo(const String&, int) {}
-void TUndoHistory::Undo() {}
-void TUndoHistory::RestoreUndo(int) {}
-void TUndoHistory::ClearUndo() {}
-void TUndoHistory::SetUndoDepth(int) {}
-void TUndoHistory::TakeBack(const TUndoItem*) {}
-TUndoItem* TUndoHistory::UndoItemAt(int) const {
-    return nullptr;
+
+constexpr int64_t LargeSample = 16 * 1024 * 1024;  // bytes, for users who don't want undo files of any size
+constexpr int DefaultDepth = 20;
+
+TUndoHistory::TUndoHistory(TMEnvEditor& editor) : TempFolder(GetTempFolder() + L"Corvane\\"), Editor(editor) {
+    ForceFolders(TempFolder);
+    SetUndoDepth(DefaultDepth);
 }
-void TUndoHistory::GetUndoRedoNames(String&, String&) const {}
+
+void TUndoHistory::SetUndoDepth(int depth) {
+    Depth = size_t(std::max(depth, 0));
+    ClearUndo();
+}
+
+void TUndoHistory::ClearUndo() {
+    Steps.clear();
+    FUndoPos = 0;
+    if (Depth > 0) Store(L"Last reset", ufReset);
+}
+
+// ---- Storing
+
+void TUndoHistory::Store(const String& name, int flags) {
+    auto step = std::make_unique<TUndoItem>(Editor, name, flags, TempFolder);
+    Steps.reserve(Depth + 1);
+    Steps.resize(Steps.size() - size_t(FUndoPos));
+    FUndoPos = 0;
+    Steps.push_back(std::move(step));
+    if (Steps.size() > Depth) Steps.erase(Steps.begin());
+}
+
+void TUndoHistory::SaveUndo(const String& name, int flags) {
+    if (!(flags & ufKeepPlaying)) Editor.NotifyHost(TMEHostEvent::StopPlayback);
+    if (flags == ufView && !Steps.empty() && Steps.back()->Flags == ufView &&
+        Steps.back()->HasSelection(Editor.SelStart, Editor.SelEnd))
+        return;
+    if (!(flags & ufAudio)) return Store(name, flags);
+
+    const TWaitCursor wait;
+    const TStatusText status(Editor, L"Saving undo...");
+    if (Editor.NoAudioUndo && Editor.Sample && Editor.Sample->DataSize() > LargeSample)
+        ClearUndo();
+    else
+        Store(name, flags | ufLanes);
+    const TUndoItem* const step = UndoItemAt(0);
+    try {
+        if (!(flags & ufKeepLanes)) Editor.Commands->MixdownAmpEnvelopes(false);
+        if (!(flags & ufKeepScratchLane)) {
+            const TEditorEdit edit(Editor, MEUpdate_Points, false);
+            Editor.AmpMaps.ResetMaps(Editor.TotalTime, 8);
+        }
+    } catch (...) {
+        TakeBack(step);
+        throw;
+    }
+}
+
+void TUndoHistory::Edit(const String& name, int undoFlags, TMEUpdate editFlags, const TChange& change) {
+    SaveUndo(name, undoFlags);
+    const TUndoItem* const step = UndoItemAt(0);
+    const TWaitCursor wait;
+    const TEditorEdit edit(Editor, editFlags);
+    try {
+        change();
+    } catch (...) {
+        TakeBack(step);
+        throw;
+    }
+}
+
+// Undoes the newest step, if it is this one, and forgets it. When that fails too, the step remains for the user to try.
+void TUndoHistory::TakeBack(const TUndoItem* step) {
+    if (!step || step->Flags & ufReset || step != UndoItemAt(0) || FUndoPos > 0) return;
+    try {
+        const TEditorEdit edit(Editor, MEUpdate_All);
+        Steps.back()->Swap();
+        Steps.pop_back();
+    } catch (const std::exception&) {
+    }
+}
+
+// ---- Restoring
+
+TUndoItem* TUndoHistory::UndoItemAt(int index) const {
+    return index >= 0 && index < UndoCount() ? Steps[Steps.size() - 1 - size_t(index)].get() : nullptr;
+}
+
+void TUndoHistory::Undo() {
+    Editor.NotifyHost(TMEHostEvent::StopPlayback);
+    RestoreUndo(FUndoPos > 0 ? FUndoPos - 1 : 1);
+}
+
+static void ShowProgress(const String& name, int done, int count) {
+    ReportProgressText(nullptr, L"Restoring " + name + L"...", done, count - 1);
+}
+
+void TUndoHistory::RestoreUndo(int index) {
+    LastUndoName = L"Nothing to undo";
+    if (!Steps.empty()) {
+        const TWaitCursor wait;
+        const TEditorEdit edit(Editor, MEUpdate_All);
+        const TRedrawLock lock(&Editor);
+        const int target = std::clamp(index, 0, UndoCount() - 1), count = std::abs(target - FUndoPos);
+        for (int done = 0; done < count; done++) {
+            const bool isBack = target > FUndoPos;
+            TUndoItem& step = *UndoItemAt(isBack ? FUndoPos : FUndoPos - 1);
+            ShowProgress(step.Name, done, count);
+            step.Swap();
+            FUndoPos += isBack ? 1 : -1;
+            LastUndoName = (step.Redo ? L"Undone " : L"Redone ") + step.Name;
+        }
+        if (count > 0) LastUndoName = L"^^Level " + UndoLevelText() + L"^" + LastUndoName;
+    }
+    Editor.SetStatusText(LastUndoName);
+}
+
+void TUndoHistory::RenderUndoState(int index, TWAVSample& target) {
+    if (!Editor.Sample) return;
+    target.Assign(*Editor.Sample, spAll);
+    if (target.Length != Editor.Sample->Length) throw EOutOfMemory();
+    const int to = std::clamp(index, 0, std::max(UndoCount() - 1, 0)), count = std::abs(to - FUndoPos);
+    for (int done = 0; done < count; done++) {
+        const TUndoItem& step = *UndoItemAt(to > FUndoPos ? FUndoPos + done : FUndoPos - 1 - done);
+        ShowProgress(step.Name, done, count);
+        step.RenderTo(target);
+    }
+}
+
+// ---- Texts
+
+void TUndoHistory::GetUndoRedoNames(String& undoText, String& backText) const {
+    const auto text = [&](int index) {
+        const TUndoItem* const step = UndoItemAt(index);
+        return !step || step->Flags & ufReset ? String() : (step->Redo ? L"Redo " : L"Undo ") + step->Name;
+    };
+    undoText = text(std::max(FUndoPos - 1, 0));
+    backText = FUndoPos > 0 && FUndoPos < UndoCount() - 1 ? text(FUndoPos) : String();
+}
+
 String TUndoHistory::UndoLevelText() const {
-    return {};
+    return IntToStr(FUndoPos + 1) + L"/" + IntToStr(UndoCount());
 }
-void TUndoHistory::RenderUndoState(int, TWAVSample&) {}
-void TUndoHistory::UndoMenuClick(TObject*) {}
-void TUndoHistory::UndoBtnClick(TObject*) {}
-void TUndoHistory::UndoBtnMouseUp(TObject*, TMouseButton, TShiftState, int, int) {}
-void TUndoHistory::UndoBackMenuClick(TObject*) {}
-void TUndoHistory::UndoHistMenuClick(TObject*) {}
-void TUndoHistory::UndoHistItemClick(TObject*) {}
-void TUndoHistory::UndoMixEnvelopeClick(TObject*) {}
-void TUndoHistory::UndoMixSpectralClick(TObject*) {}
-void TUndoHistory::NoAudioUndoMenuClick(TObject*) {}

@@ -1,19 +1,17 @@
 #pragma once
-// The undo history of an editor: a ring of steps, each stored before a change.
+// The undo history of an editor: the latest steps, each stored before a change.
 //
 // Undo at the newest state goes back one step, and again: forth. RestoreUndo goes anywhere. A new step drops those that
-// have been undone. Whoever changes audio does it in a TUndoableEdit, which puts back what a failure left half done.
+// have been undone. Commands that change the sample run in Edit, which puts back what a failure left half done.
+#include <functional>
 #include <vector>
 
+#include "editor/MEnvEditor.h"
 #include "editor/UndoItem.h"
-#include "vcl/Controls.h"
-
-class TMenuItem;
 
 class TUndoHistory {
 public:
     explicit TUndoHistory(TMEnvEditor& editor);
-    ~TUndoHistory();
 
     // Before every change; flags as in TUndoFlags. Raises when the step can't be kept: then the change must not happen.
     void SaveUndo(const String& name, int flags);
@@ -21,17 +19,23 @@ public:
     void SaveEnvUndo(const String& name, int flags = 0) {
         SaveUndo(name, flags | ufEnvelope | ufView | ufKeepLanes | ufKeepScratchLane);
     }
+    // Stores a step, then runs the change in an edit and below the wait cursor. When it raises, everything is as it was
+    // before, and the exception goes on to whoever tells the user.
+    using TChange = std::function<void()>;
+    void Edit(const String& name, int undoFlags, TMEUpdate editFlags, const TChange& change);
+    void EditAudio(const String& name, int undoFlags, TMEUpdate editFlags, const TChange& change) {
+        Edit(name, undoFlags | ufAudio | ufView, editFlags, change);
+    }
 
     void Undo();
     void RestoreUndo(int index);  // that many steps back from the newest state
     void ClearUndo();
     void SetUndoDepth(int depth);
-    void TakeBack(const TUndoItem* step);  // undoes the newest step if it is this one, and forgets it
 
-    int UndoCount() const { return FUndoCount; }
-    int UndoPos() const { return FUndoPos; }  // how many steps have been undone
-    TUndoItem* UndoItemAt(int index) const;   // counted from the newest; null beyond the history
-    void GetUndoRedoNames(String& undoText, String& backText) const;  // of the menu items; empty: hidden
+    int UndoCount() const { return int(Steps.size()); }
+    int UndoPos() const { return FUndoPos; }                          // how many steps have been undone
+    TUndoItem* UndoItemAt(int index) const;                           // counted from the newest; null beyond them
+    void GetUndoRedoNames(String& undoText, String& backText) const;  // of the menu items; empty: there is none
     String UndoLevelText() const;
     void RenderUndoState(int index, TWAVSample& target);  // the sample as it was; the editor stays as it is
 
@@ -43,15 +47,18 @@ public:
     void UndoBtnClick(TObject* sender);
     void UndoBtnMouseUp(TObject* sender, TMouseButton button, TShiftState shift, int x, int y);
     void UndoBackMenuClick(TObject* sender);
-    void UndoHistMenuClick(TObject* sender);  // opens one of the three history menus: fills it
+    void UndoHistMenuClick(TObject* sender);  // opens one of the history menus: fills it
     void UndoHistItemClick(TObject* sender);
     void UndoMixEnvelopeClick(TObject* sender);
     void UndoMixSpectralClick(TObject* sender);
     void NoAudioUndoMenuClick(TObject* sender);  // also of CFEditingMenu
 
 private:
+    void Store(const String& name, int flags);
+    void TakeBack(const TUndoItem* step);
+
     TMEnvEditor& Editor;
-    std::vector<std::unique_ptr<TUndoItem>> UndoRing;
-    int UndoIndex = 0;  // in the ring: the newest step
-    int FUndoCount = 0, FUndoPos = 0;
+    std::vector<std::unique_ptr<TUndoItem>> Steps;  // the newest last
+    size_t Depth = 0;
+    int FUndoPos = 0;
 };

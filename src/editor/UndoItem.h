@@ -3,18 +3,17 @@
 //
 // Swap exchanges what a step holds with the editor's present state, so that each step serves both directions. Audio
 // lies in a file of the temporary folder, everything else in memory. Where the file can't be written, the audio stays
-// in memory too. Capture and Swap either succeed or raise and leave both the step and the editor as they were.
-#include <array>
+// in memory too. Making a step and Swap either succeed or raise and leave everything as it was.
 #include <memory>
 
-#include "sample/WAV.h"
+#include "sample/EditVol.h"
 
 class TMEnvEditor;
 
 // What a step holds, and how SaveUndo behaves.
 enum TUndoFlags {
     ufEnvelope = 0x0001,    // the edited envelope; over a sample this becomes ufLanes
-    ufAudio = 0x0002,       // the sample's frames, and all that ufProperties and ufLanes say
+    ufAudio = 0x0002,       // the sample as a whole, and ufLanes
     ufProperties = 0x0004,  // of the sample: texts, regions, loop, tempo, tuning
     ufView = 0x0008,        // selection and zoom. Alone, it isn't stored again for the same selection
     ufLanes = 0x0010,       // the curves drawn over a sample
@@ -24,44 +23,53 @@ enum TUndoFlags {
     ufReset = 0x8000,            // the history began here: nothing to undo
 };
 
+// The frames of a sample in a file, which goes with the object.
+class TUndoAudio {
+public:
+    // Null when the file can't hold all of them.
+    static std::unique_ptr<TUndoAudio> Write(TWAVSample& sample, const String& fileName);
+    explicit TUndoAudio(const String& fileName) : FileName(fileName) {}
+    TUndoAudio(const TUndoAudio&) = delete;
+    TUndoAudio& operator=(const TUndoAudio&) = delete;
+    ~TUndoAudio();
+
+    void Read(TWAVSample& sample) const;  // its frames and format; raises when any are missing
+
+private:
+    const String FileName;
+    int64_t DataStart = 0;
+    int Channels = 0, Format = 0, Length = 0;
+};
+
 class TUndoItem {
 public:
-    TUndoItem(TMEnvEditor& editor, const String& name, int flags);  // empty
+    TUndoItem(TMEnvEditor& editor, const String& name, int flags, const String& tempFolder);  // holds the present state
     TUndoItem(const TUndoItem&) = delete;
     TUndoItem& operator=(const TUndoItem&) = delete;
-    ~TUndoItem();  // deletes its files
 
-    void Capture(const String& tempFolder);
-    void Swap();
+    void Swap();                              // inside an edit
     void RenderTo(TWAVSample& target) const;  // makes it the sample that this step holds
+    bool HasSelection(double start, double end) const { return Held.SelStart == start && Held.SelEnd == end; }
 
     const String Name;
     const int Flags;
     const String Time;  // of day, when it was stored
     bool Redo = false;  // it holds what was after the change
-    double SelStart = -1, SelEnd = -1;
 
 private:
-    using TState = std::unique_ptr<TMemoryStream>;
-    using TLaneStates = std::array<TState, 4>;
-    struct TView {
-        double SelStart, SelEnd, TimeStart, TimeEnd, LevelStart, LevelEnd;
-        int AmpMapIndex;
+    struct TState {
+        std::unique_ptr<TCustomMEnvelope> Envelope;
+        std::unique_ptr<TEditVol> Lanes;
+        std::unique_ptr<TWAVSample> Sample;  // without frames if they are in the file
+        std::unique_ptr<TUndoAudio> Audio;
+        double SelStart = -1, SelEnd = -1;
+        double TimeStart = 0, TimeEnd = 0, LevelStart = 0, LevelEnd = 0;
+        int AmpMapIndex = -1;
     };
-
-    String AudioFile(bool redo) const;
-    bool WriteAudio(TWAVSample& sample, const String& fileName) const;  // False: it isn't there as a whole
-    std::unique_ptr<TWAVSample> KeepSample(const String& fileName) const;
-    std::unique_ptr<TWAVSample> StoredSample() const;
-    TLaneStates SaveLanes() const;
-    void LoadLanes(const TLaneStates& lanes);
-    TView CurrentView() const;
-    void ShowView(const TView& view);
+    TState PresentState(bool redo) const;
+    void Show(const TState& state);
 
     TMEnvEditor& Editor;
-    String FileBase;                         // of the audio files
-    std::unique_ptr<TWAVSample> SampleCopy;  // the properties; and the frames, unless they are in the file
-    TState EnvelopeState;
-    TLaneStates AmpMapStates;
-    TView View{-1, -1, 0, 0, 0, 0, -1};
+    const String FileBase;  // of the audio files
+    TState Held;
 };
