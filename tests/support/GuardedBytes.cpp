@@ -48,7 +48,22 @@ GuardedAllocations::~GuardedAllocations() {
     --guarded;
 }
 
+static thread_local int allocationsLeft = 0;  // until one fails; 0: none does
+static thread_local size_t failingSize = 0;
+
+FailingAllocation::FailingAllocation(int n, size_t minSize) {
+    allocationsLeft = n;
+    failingSize = minSize;
+}
+FailingAllocation::~FailingAllocation() {
+    allocationsLeft = 0;
+}
+bool FailingAllocation::HasFailed() const {
+    return allocationsLeft == 0;
+}
+
 void* operator new(size_t size) {
+    if (allocationsLeft > 0 && size >= failingSize && --allocationsLeft == 0) throw std::bad_alloc();
     size = (size + 15) & ~size_t(15);
     void* pages = nullptr;
     void* block = guarded ? GuardedBlock(size + sizeof(Header), &pages) : std::malloc(size + sizeof(Header));

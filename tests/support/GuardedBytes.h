@@ -26,3 +26,11 @@ public:
     GuardedAllocations();
     ~GuardedAllocations();
 };
+
+// While it lives, one allocation of this thread fails: the Nth of those that want at least MinSize bytes.
+class FailingAllocation {
+public:
+    explicit FailingAllocation(int n, size_t minSize = 0);
+    ~FailingAllocation();
+    bool HasFailed() const;
+};

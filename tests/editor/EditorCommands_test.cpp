@@ -1,0 +1,414 @@
+// Commands on audio, and the history that takes them back.
+#include <windows.h>
+
+#include <filesystem>
+#include <fstream>
+#include <random>
+
+#include "controls/QuickScroller.h"
+#include "core/AllTools.h"
+#include "core/FileTools.h"
+#include "editor/EditorParts.h"
+#include "EditorWindow.h"
+#include "formats/WAVFiles.h"
+#include "support/GuardedBytes.h"
+#include "vcl/Clipbrd.h"
+
+namespace {
+
+// All that a user would miss.
+struct TSnapshot {
+    std::vector<uint8_t> Frames;
+    int Channels, Format;
+    double Rate, FineTune, Tempo;
+    int RootNote;
+    bool PingPong, IsLoop;
+    String Title;
+    TWAVRegions Regions;
+    TWAVRegion Loop;
+    std::vector<float> Lanes;
+
+    explicit TSnapshot(TMEnvEditor& editor) {
+        const TWAVSample& s = *editor.Sample;
+        Frames.assign(s.FramePtr(0), s.FramePtr(s.Length));
+        Channels = s.Channels, Format = s.Format, Rate = s.SampleRate, FineTune = s.FineTune, Tempo = s.Tempo;
+        RootNote = s.RootNote, PingPong = s.PingPongLoop, IsLoop = s.IsLoop, Title = s.Title;
+        Regions = s.Regions, Loop = s.Loop;
+        for (int i = 0; i < TEditVol::NumMaps; i++)
+            for (const TMEnvPoint& point : editor.AmpMaps.Map(i).Points) {
+                Lanes.push_back(float(point.Delta));
+                Lanes.push_back(point.Value);
+            }
+    }
+    bool operator==(const TSnapshot&) const = default;
+};
+
+std::unique_ptr<TWAVSample> MakeMusic(int channels, int format, int length, int seed) {
+    auto sample = std::make_unique<TWAVSample>(channels, sfFloat32, length, true);
+    sample->SampleRate = sample->StoredRate = 44100.5;  // no file can hold that
+    std::minstd_rand random{unsigned(seed)};
+    for (int i = 0; i < length; i++)
+        for (int c = 0; c < channels; c++)
+            sample->SetSample(i, c, float(0.5 * std::sin(i * 0.03) + 0.2 * (double(random()) / 2147483647 - 0.5)));
+    sample->ConvertFormat(channels, format);
+    sample->RootNote = 60;
+    sample->FineTune = -30;
+    sample->Title = L"Täst";
+    sample->SetLoop(length / 4, length / 2);
+    sample->PingPongLoop = true;
+    for (int i = 0; i < 5; i++) {
+        sample->AddRegion("R" + std::to_string(i), i * length / 5, i % 2 ? MarkerEnd : (i + 1) * length / 5 - 10);
+        sample->Regions.back().Time = i;
+    }
+    return sample;
+}
+
+struct EditorCommands : TEditorWindowTest {
+    const TOwned<TMenuItem> Item{Create<TMenuItem>(nullptr)};
+
+    EditorCommands() { Show(MakeMusic(2, sfFloat32, 20000, 1)); }
+    ~EditorCommands() override {
+        Editor.SetSample(nullptr);
+        ThreadProgress() = {};
+    }
+
+    void Show(std::unique_ptr<TWAVSample> sample) {
+        Editor.SetSample(nullptr);
+        Sample = std::move(sample);
+        Editor.SetSample(Sample.get());
+        Editor.Undo->ClearUndo();
+    }
+    void Select(int first, int last) {
+        Editor.SetSelection(Editor.SamplesToTime(first), Editor.SamplesToTime(last + 1));
+    }
+    TObject* Tag(int tag) {
+        Item->Tag = tag;
+        return Item.get();
+    }
+    void EditMenu(int tag) { Editor.Commands->WDelMenuClick(Tag(tag)); }
+    void Tool(int tag) { Editor.Commands->NormalizeMenuClick(Tag(tag)); }
+    std::vector<float> Values(int channel = 0) const {
+        std::vector<float> values;
+        for (int i = 0; i < Sample->Length; i++) values.push_back(Sample->GetSample(i, channel));
+        return values;
+    }
+    void DrawLane(int lane, std::vector<std::pair<double, float>> points) {
+        TVolMap& map = Editor.AmpMaps.Map(lane);
+        map.ClearPoints();
+        for (const auto& [part, value] : points) map.AddPointAtTime(part * Editor.TotalTime, value, 0);
+        map.Prepare();
+    }
+};
+
+constexpr int Cut = 0, Copy = 1, PasteInsert = 2, PasteReplace = 3, PasteMix = 4, TrimRange = 5, InsertSilence = 6,
+              DeleteAfterLoop = 7, Delete = 8, Clear = 9, PasteMixEnvelope = 11;
+
+using TCommand = std::function<void(EditorCommands&)>;
+
+// Every command that changes something, but for those that open a menu or a dialog.
+std::vector<TCommand> AllCommands() {
+    std::vector<TCommand> commands;
+    for (const int tag : {0, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11})
+        commands.push_back([tag](EditorCommands& t) { t.EditMenu(tag); });
+    for (int tag = 0; tag < 15; tag++) commands.push_back([tag](EditorCommands& t) { t.Tool(tag); });
+    for (const auto handler : {&TEditorRegions::AddDownbeatMenuClick, &TEditorRegions::DelRegionsMenuClick,
+                               &TEditorRegions::RegionsToWMenuClick, &TEditorRegions::AutoRoughMenuClick,
+                               &TEditorRegions::ZXCheckRegionsMenuClick, &TEditorRegions::NormalizeRegionsMenuClick,
+                               &TEditorRegions::DeclickInRegionsMenuClick, &TEditorRegions::AutoRenameRegionsMenuClick,
+                               &TEditorRegions::GridSmallMenuClick})
+        commands.push_back([handler](EditorCommands& t) { (t.Editor.Regions.get()->*handler)(t.Tag(2)); });
+    commands.push_back([](EditorCommands& t) { t.Editor.Commands->MixdownAmpEnvelopes(true); });
+    commands.push_back([](EditorCommands& t) { t.Editor.Commands->ScratchMenuClick(nullptr); });
+    return commands;
+}
+
+}  // namespace
+
+TEST_F(EditorCommands, AnySeriesOfCommandsCanBeUndoneCompletely) {
+    std::mt19937 random(7);
+    const auto below = [&](int n) { return int(random() % unsigned(n)); };
+    const std::vector<TCommand> commands = AllCommands();
+    const String folder = Editor.Undo->TempFolder;
+    for (int round = 0; round < 24; round++) {
+        SCOPED_TRACE(round);
+        Show(MakeMusic(1 + round % 2, round / 2 % 2, 15000, round));
+        Editor.SetCrossfadeEditing(round / 4 % 2);
+        Editor.Undo->TempFolder = round % 8 == 7 ? L"Z:\\no such folder\\" : folder;
+        CopyToClipboard(*MakeMusic(2 - round / 4 % 2, sfInt16, 3000, 99), 0, 2999);
+        DrawLane(1, {{0, 0.5f}, {0.4, 1.0f}, {1, 0.2f}});
+        const TSnapshot original(Editor);
+        std::vector<TSnapshot> states = {original};
+        while (Editor.Undo->UndoCount() < 19) {
+            const int first = below(std::max(Sample->Length, 1));
+            if (below(3)) Select(first, first + below(5000));
+            const int steps = Editor.Undo->UndoCount();
+            commands[size_t(below(int(commands.size())))](*this);
+            if (Sample->Length > 200000) EditMenu(TrimRange);
+            if (Editor.Undo->UndoCount() == steps) continue;
+            ASSERT_EQ(Editor.EditDepth(), 0);
+        }
+        const TSnapshot final(Editor);
+        Editor.Undo->RestoreUndo(100);
+        EXPECT_TRUE(TSnapshot(Editor) == original);
+        Editor.Undo->RestoreUndo(0);
+        EXPECT_TRUE(TSnapshot(Editor) == final) << "and done again";
+    }
+    Editor.Undo->TempFolder = folder;
+}
+
+TEST_F(EditorCommands, ACommandThatRunsOutOfMemoryChangesNothing) {
+    const std::vector<TCommand> commands = AllCommands();
+    CopyToClipboard(*MakeMusic(1, sfInt16, 3000, 99), 0, 2999);
+    int failures = 0;
+    for (size_t i = 0; i < commands.size(); i++) {
+        for (int n = 1, hasFailed = 1; hasFailed; n++) {
+            SCOPED_TRACE(std::to_string(i) + ", allocation " + std::to_string(n));
+            ASSERT_LT(n, 2000);
+            Show(MakeMusic(2, sfInt16, 5000, 1));
+            DrawLane(1, {{0, 0.5f}, {0.4, 1.0f}, {1, 0.2f}});
+            Select(1000, 2500);
+            const TSnapshot original(Editor);
+            bool isTold = false;
+            {
+                const FailingAllocation failing(n, 4000);
+                try {
+                    commands[i](*this);
+                } catch (const std::exception&) {
+                    isTold = true;
+                }
+                hasFailed = failing.HasFailed();
+            }
+            failures += isTold;
+            ASSERT_EQ(Editor.EditDepth(), 0);
+            if (isTold) {
+                ASSERT_TRUE(TSnapshot(Editor) == original);
+            }
+            Editor.Undo->RestoreUndo(100);
+            ASSERT_TRUE(TSnapshot(Editor) == original) << "undone";
+        }
+    }
+    EXPECT_GT(failures, 50);
+}
+
+TEST_F(EditorCommands, ADamagedUndoFileLosesNothing) {
+    namespace fs = std::filesystem;
+    Editor.Undo->TempFolder = GetTempFolder() + L"Undo test\\";
+    fs::create_directory(Editor.Undo->TempFolder);
+    Tool(1);
+    const TSnapshot changed(Editor);
+    for (const auto& file : fs::directory_iterator(Editor.Undo->TempFolder)) fs::resize_file(file.path(), 10000);
+    EXPECT_THROW(Editor.Undo->Undo(), std::exception);
+    EXPECT_TRUE(TSnapshot(Editor) == changed);
+    EXPECT_EQ(Editor.Undo->UndoPos(), 0);
+    EXPECT_EQ(Editor.EditDepth(), 0);
+    Editor.Undo->ClearUndo();
+    EXPECT_TRUE(fs::is_empty(Editor.Undo->TempFolder)) << "files go with their steps";
+    fs::remove_all(Editor.Undo->TempFolder);
+}
+
+TEST_F(EditorCommands, UndoTogglesAndTheHistoryKeepsTwentySteps) {
+    TUndoHistory& undo = *Editor.Undo;
+    String undoText, backText;
+    undo.GetUndoRedoNames(undoText, backText);
+    EXPECT_EQ(undoText + backText, L"");
+    undo.Undo();
+    EXPECT_EQ(undo.LastUndoName, L"Nothing to undo");
+
+    Tool(2);
+    Tool(3);
+    undo.GetUndoRedoNames(undoText, backText);
+    EXPECT_EQ(undoText, L"Undo reverse polarity");
+    EXPECT_EQ(backText, L"");
+    undo.Undo();
+    EXPECT_EQ(undo.LastUndoName, L"^^Level 2/3^Undone reverse polarity");
+    undo.GetUndoRedoNames(undoText, backText);
+    EXPECT_EQ(undoText, L"Redo reverse polarity");
+    EXPECT_EQ(backText, L"Undo reverse");
+    undo.Undo();
+    EXPECT_EQ(undo.UndoPos(), 0);
+    undo.RestoreUndo(99);
+    EXPECT_EQ(undo.UndoPos(), 2);
+    Tool(4);
+    EXPECT_EQ(undo.UndoCount(), 2) << "a new step drops those that were undone";
+
+    Select(5, 10);
+    undo.SaveUndo(L"select", ufView);
+    undo.SaveUndo(L"select", ufView);
+    EXPECT_EQ(undo.UndoCount(), 3) << "the same selection twice is one step";
+    for (int i = 0; i < 30; i++) undo.SaveUndo(L"x", ufProperties);
+    EXPECT_EQ(undo.UndoCount(), 20);
+
+    Editor.NoAudioUndo = true;
+    Tool(2);
+    EXPECT_EQ(undo.UndoCount(), 20) << "a small sample";
+    Show(std::make_unique<TWAVSample>(1, sfInt16, 8388608, true));
+    Tool(12);
+    EXPECT_EQ(undo.UndoCount(), 2);
+    Show(std::make_unique<TWAVSample>(1, sfInt16, 8388609, true));
+    Tool(12);
+    EXPECT_EQ(undo.UndoCount(), 1);
+}
+
+TEST_F(EditorCommands, TheEditMenuMovesFramesWhereTheUserExpects) {
+    const auto frames = [](std::initializer_list<float> values) {
+        auto sample = std::make_unique<TWAVSample>(1, sfFloat32, int(values.size()), false);
+        std::copy(values.begin(), values.end(), sample->FloatPtr());
+        return sample;
+    };
+    constexpr int none = -1;
+    const struct {
+        int Tag, First, Last;
+        std::vector<float> Expected;
+    } cases[] = {
+        {Cut, 1, 2, {.1f, .4f, .5f}},
+        {Delete, 0, 0, {.2f, .3f, .4f, .5f}},
+        {Delete, none, 0, {}},
+        {TrimRange, 1, 2, {.2f, .3f}},
+        {Clear, 1, 2, {.1f, 0, 0, .4f, .5f}},
+        {InsertSilence, 1, 2, {.1f, 0, 0, .2f, .3f, .4f, .5f}},
+        {InsertSilence, none, 0, {.1f, .2f, .3f, .4f, .5f, 0, 0, 0, 0, 0}},
+        {PasteInsert, 1, 2, {.1f, .8f, .9f, .2f, .3f, .4f, .5f}},
+        {PasteInsert, none, 0, {.1f, .2f, .3f, .4f, .5f, .8f, .9f}},
+        {PasteReplace, none, 0, {.8f, .9f, .3f, .4f, .5f}},
+        {PasteReplace, 4, 4, {.1f, .2f, .3f, .4f, .8f, .9f}},
+        {PasteMix, 1, 1, {.1f, .2f + .8f, .3f + .9f, .4f, .5f}},
+        {DeleteAfterLoop, none, 0, {.1f, .2f, .3f, .4f}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.Tag);
+        CopyToClipboard(*frames({.8f, .9f}), 0, 1);
+        Show(frames({.1f, .2f, .3f, .4f, .5f}));
+        Sample->SetLoop(1, 3);
+        if (c.First != none) Select(c.First, c.Last);
+        EditMenu(c.Tag);
+        EXPECT_EQ(Values(), c.Expected);
+    }
+    // Nothing to do, so there is no step either.
+    for (const bool hasLoop : {false, true}) {
+        Show(frames({.1f, .2f}));
+        if (hasLoop) Sample->SetLoop(0, 1);
+        EditMenu(DeleteAfterLoop);
+        EXPECT_EQ(Sample->Length, 2);
+        EXPECT_EQ(Editor.Undo->UndoCount(), 1);
+    }
+}
+
+TEST_F(EditorCommands, TwoEditorsExchangeAudioOverTheClipboard) {
+    TEditorForm* const other = Create<TEditorForm>(nullptr);
+    const TOwned<TEditorForm> owner{other};
+    const std::unique_ptr<TWAVSample> target = std::make_unique<TWAVSample>(1, sfInt16, 0, false);
+    target->SampleRate = target->StoredRate = 22050;
+    other->Editor->SetSample(target.get());
+    Sample->SampleRate = Sample->StoredRate = 44100;
+    for (const bool isClickFree : {false, true}) {
+        Editor.SetCrossfadeEditing(isClickFree);
+        const TSnapshot before(Editor);
+        Select(4000, 13999);
+        EditMenu(Copy);
+        EXPECT_TRUE(TSnapshot(Editor) == before) << "copying changes nothing";
+        EXPECT_EQ(Editor.Undo->UndoCount(), 1);
+        other->Editor->Commands->ClearSample();
+        other->Editor->Commands->WDelMenuClick(Tag(PasteInsert));
+        ASSERT_EQ(target->Length, 10000);
+        EXPECT_EQ(target->SampleRate, 44100);
+        const int edge = isClickFree ? 1100 : 0;
+        for (int i = edge; i < 10000 - edge; i++) ASSERT_EQ(target->GetSample(i, 1), Sample->GetSample(4000 + i, 1));
+        EXPECT_EQ(target->GetSample(0, 0) == 0, isClickFree);
+    }
+    other->Editor->SetSample(nullptr);
+
+    // Text on the clipboard is no audio: the sample isn't even resampled.
+    Clipboard().SetAsText(L"0.5");
+    const TSnapshot before(Editor);
+    for (const int tag : {PasteInsert, PasteReplace, PasteMix, PasteMixEnvelope, 12}) EditMenu(tag);
+    EXPECT_TRUE(TSnapshot(Editor) == before);
+    EXPECT_EQ(Editor.Undo->UndoCount(), 1);
+}
+
+TEST_F(EditorCommands, DrawnLanesScaleTheAudio) {
+    const std::vector<float> left = Values(0), right = Values(1);
+    DrawLane(1, {{0, 0.0f}, {0.5, 1.0f}, {1, 0.5f}});
+    Editor.Commands->MixdownAmpEnvelopes(true);
+    for (int i = 0; i < Sample->Length; i++) {
+        const double x = double(i + 1) / Sample->Length;
+        const double gain = x < 0.5 ? 4 * x : 2 - 2 * (x - 0.5);
+        ASSERT_NEAR(Sample->GetSample(i, 0), left[size_t(i)] * gain, 2e-4) << i;
+        ASSERT_NEAR(Sample->GetSample(i, 1), right[size_t(i)] * gain, 2e-4) << i;
+    }
+    EXPECT_EQ(Editor.AmpMaps.NeutralState(15), 2);
+    Editor.Undo->Undo();
+    EXPECT_EQ(Values(), left);
+    EXPECT_EQ(Editor.AmpMaps.NeutralState(7), 0) << "the curve is back as well";
+
+    Editor.AmpMaps.ResetMaps(Editor.TotalTime, 15);
+    Editor.Undo->ClearUndo();
+    Editor.Commands->MixdownAmpEnvelopes(true);
+    EXPECT_EQ(Editor.Undo->UndoCount(), 1) << "nothing was drawn";
+}
+
+TEST_F(EditorCommands, ThePurposeLaneIsAPositionOrAMix) {
+    const std::vector<float> before = Values();
+    DrawLane(3, {{0, 0.0f}, {1, 1.0f}});
+    Editor.Commands->ScratchMenuClick(nullptr);
+    const std::vector<float> after = Values();
+    for (size_t i = 0; i < before.size(); i++) ASSERT_NEAR(after[i], before[i], 1e-4) << i;
+
+    const std::unique_ptr<TWAVSample> clip = MakeMusic(2, sfFloat32, 5000, 5);
+    clip->SampleRate = clip->StoredRate = Sample->SampleRate = Sample->StoredRate = 44100;
+    CopyToClipboard(*clip, 0, 4999);
+    Select(16000, 16000);
+    DrawLane(3, {{0, 1.0f}, {1, 1.0f}});
+    EditMenu(PasteMixEnvelope);
+    ASSERT_EQ(Sample->Length, 21000);
+    EXPECT_EQ(Sample->GetPeak(0, 15999), 0);
+    EXPECT_EQ(Sample->GetSample(17000, 1), clip->GetSample(1000, 1));
+}
+
+TEST_F(EditorCommands, ASpectralMixNeedsACurveAndLeavesNothingOpen) {
+    struct THalves : TSpectralMixTool {
+        void FilterRange(TWAVSample& sample, int first, int last, bool rest) override {
+            sample.Amplify(first, last, rest ? 0.25f : 0.75f);
+        }
+    };
+    static TMEnvEditor* asked;
+    static int depth;
+    CopyToClipboard(*Sample, 1000, 1999);
+    const TSnapshot before(Editor);
+    EditMenu(12);
+    EXPECT_TRUE(TSnapshot(Editor) == before) << "cancelled";
+    const auto cancelled = OpenSpectralMixTool;
+    OpenSpectralMixTool = [](TMEnvEditor& editor) -> std::unique_ptr<TSpectralMixTool> {
+        asked = &editor;
+        depth = editor.EditDepth();
+        return std::make_unique<THalves>();
+    };
+    Select(1000, 1999);
+    const std::vector<float> old = Values();
+    EditMenu(12);
+    OpenSpectralMixTool = cancelled;
+    EXPECT_EQ(asked, &Editor);
+    EXPECT_EQ(depth, 0) << "the host would have to wait for the dialog";
+    const std::vector<float> mixed = Values();
+    for (size_t i = 0; i < old.size(); i++) ASSERT_NEAR(mixed[i], old[i], 1e-6);
+}
+
+TEST_F(EditorCommands, ToolsTellWhatTheyDid) {
+    String status;
+    struct TListener {
+        String* Text;
+        void Hint(TObject*, const String& text) { *Text = text; }
+    } listener{&status};
+    Editor.OnShowHint = Bind<&TListener::Hint>(&listener);
+    Show(std::make_unique<TWAVSample>(1, sfFloat32, 31 * 44100, true));
+    Sample->SetSample(5, 0, 0.25f);
+    Tool(15);
+    EXPECT_EQ(status, L"Gain: 0.0dB  1.00") << "long samples are only normalised";
+    EXPECT_EQ(Sample->GetSample(5, 0), 1);
+
+    Editor.Commands->GetNoiseThresMenuClick(nullptr);
+    EXPECT_EQ(Editor.NoiseLevel, 0.02f) << "nothing is selected";
+    Select(100, 200);
+    Editor.Commands->GetNoiseThresMenuClick(nullptr);
+    EXPECT_EQ(Editor.NoiseLevel, 0x1p-24f);
+    Editor.OnShowHint = {};
+}
