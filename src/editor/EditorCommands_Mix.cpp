@@ -119,7 +119,6 @@ void TEditorCommands::ScratchMenuClick(TObject*) {
         TWAVSample& sample = *Editor.Sample;
         const TStatusText status(Editor, L"Processing scratching envelope...");
         const TWAVSample source(sample, true);
-        if (source.Length != sample.Length) throw EOutOfMemory();
         sample.ConvertFormat(sample.Channels, sfFloat32);
 
         TLaneReader lane(Editor.AmpMaps.Map(ScratchLane), Editor.TotalTime / sample.Length);

@@ -11,13 +11,6 @@
 #include "editor/EditorGuards.h"
 #include "editor/EditorParts.h"
 
-// Analysis works on a copy, so that the host never waits for it.
-static std::unique_ptr<TWAVSample> CopyOf(const TWAVSample& sample) {
-    auto copy = std::make_unique<TWAVSample>(sample, true);
-    if (copy->Length != sample.Length) throw EOutOfMemory();
-    return copy;
-}
-
 // ---- Slicing
 
 void TEditorRegions::AutoRoughMenuClick(TObject* sender) {
@@ -69,11 +62,11 @@ void TEditorRegions::GridSmallMenuClick(TObject* sender) {
 
 void TEditorRegions::Detect(const String& stepName, const String& caption, void (*detect)(TWAVSample& sample)) {
     if (!Editor.Sample || Editor.Sample->IsEmpty()) return;
-    std::unique_ptr<TWAVSample> copy;
+    std::unique_ptr<TWAVSample> copy;  // the host needn't wait for the analysis
     {
         const TWaitCursor wait;
         const TStatusText status(Editor, caption);
-        copy = CopyOf(*Editor.Sample);
+        copy = std::make_unique<TWAVSample>(*Editor.Sample, true);
         detect(*copy);
     }
     Editor.Undo->Edit(stepName, ufProperties, MEUpdate_Regions | MEUpdate_Format,
@@ -99,15 +92,15 @@ void TEditorRegions::AutoRenameRegionsMenuClick(TObject*) {
     {
         const TWaitCursor wait;
         const TStatusText status(Editor, L"Detecting...");
-        const std::unique_ptr<TWAVSample> copy = CopyOf(*Editor.Sample);
-        copy->ConvertFormat(1, sfFloat32);
-        copy->SetSampleRate(44100, 6);
+        TWAVSample copy(*Editor.Sample, true);
+        copy.ConvertFormat(1, sfFloat32);
+        copy.SetSampleRate(44100, 6);
         TSpectralPrint print;
-        const int attack = Round(copy->MsToFrames(200));
-        for (int i = 0; i < copy->RegionCount(); i++) {
-            ReportProgress(&Editor, i, copy->RegionCount() - 1);
-            const int start = copy->GetRegion(i)->SampleStart;
-            print.Analyze(*copy, start, std::min(start + attack, copy->GetRegionEnd(i)));
+        const int attack = Round(copy.MsToFrames(200));
+        for (int i = 0; i < copy.RegionCount(); i++) {
+            ReportProgress(&Editor, i, copy.RegionCount() - 1);
+            const int start = copy.GetRegion(i)->SampleStart;
+            print.Analyze(copy, start, std::min(start + attack, copy.GetRegionEnd(i)));
             names.emplace_back(print.Classify());
         }
     }

@@ -137,7 +137,6 @@ void SmoothCurveGaussian(TWAVSample& curve, double width) {
     const int points = (1 << CeilLog2(Round(512 / width))) + 1;
     const double deviation = points * width * 0.25;
     TWAVSample lowPass(1, sfFloat32, points, false);
-    if (lowPass.IsEmpty()) throw EOutOfMemory();
     for (int i = 0; i < points; ++i) *lowPass.FloatPtr(i) = float(std::exp(-0.5 * std::pow(i / deviation, 2)));
     TFFTFilter filter;
     filter.SetTarget(curve);

@@ -23,12 +23,13 @@ TWAVSample::TWAVSample() {
 
 TWAVSample::TWAVSample(int channels, int format, int length, bool clear) : TWAVSample() {
     SetFormat(channels, format);
-    Allocate(length, clear);
+    if (!Allocate(length, clear)) throw EOutOfMemory();
 }
 
 TWAVSample::TWAVSample(const TWAVSample& source, bool copyData) : TWAVSample() {
     if (!copyData) SetFormat(source.Channels, source.Format);
     Assign(source, copyData ? spAll : spAllButData);
+    if (copyData && Length != source.Length) throw EOutOfMemory();
 }
 
 TWAVSample::~TWAVSample() {

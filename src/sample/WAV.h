@@ -77,8 +77,9 @@ enum class TPasteMode { Insert, Overwrite, Mix };
 class TWAVSample : public TObject {
 public:
     TWAVSample();                                                  // empty, 16-bit stereo
-    TWAVSample(int channels, int format, int length, bool clear);  // check the length when memory may be short
-    explicit TWAVSample(const TWAVSample& source, bool copyData);  // with everything, or everything but the data
+    // These two raise EOutOfMemory. The second copies everything, or everything but the data.
+    TWAVSample(int channels, int format, int length, bool clear);
+    explicit TWAVSample(const TWAVSample& source, bool copyData);
     ~TWAVSample() override;
     void Reset(bool resetViewFlags);
 

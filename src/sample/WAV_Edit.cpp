@@ -87,7 +87,6 @@ void TWAVSample::PasteFrom(TWAVSample& source, int sourceFirst, int& destFirst, 
                            bool withRegions) {
     if (&source == this) {
         TWAVSample copy(source, true);
-        if (copy.Length != Length) throw EOutOfMemory();
         return PasteFrom(copy, sourceFirst, destFirst, destLast, mode, withRegions);
     }
     RequireMemory();

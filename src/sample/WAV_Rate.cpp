@@ -21,7 +21,6 @@ static void LowPassBeforeReduction(TWAVSample& sample, double ratio) {
     const int points = (1 << std::clamp(CeilLog2(Round64(sample.SampleRate * 2)), 4, 20)) + 1;
     const int pass = Round(points * ratio);
     TWAVSample curve(1, sfFloat32, points, true);
-    if (curve.IsEmpty()) throw EOutOfMemory();
     std::fill_n(curve.FloatPtr(), pass, 1.0f);
     curve.Fade(std::max(0, pass - pass / 32 - 1), pass - 1, 1, 0, fsRaisedCosine, 0);
     TFFTFilter filter;
@@ -84,7 +83,6 @@ float TWAVSample::PhaseRotateForPeak(int first, int last, bool normalize) {
     const int length = last - first + 1;
     const int points = (1 << std::clamp(CeilLog2(Round64(SampleRate / 64)), 4, 20)) + 1;
     TWAVSample work(Channels, sfFloat32, length, false), curve(2, sfFloat32, points, false);
-    if (work.IsEmpty() || curve.IsEmpty()) throw EOutOfMemory();
     work.SetSampleRate(SampleRate, 0);
     TFFTFilter filter;
     filter.SetTarget(work);

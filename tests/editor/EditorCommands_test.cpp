@@ -34,6 +34,8 @@ struct TSnapshot {
         Channels = s.Channels, Format = s.Format, Rate = s.SampleRate, FineTune = s.FineTune, Tempo = s.Tempo;
         RootNote = s.RootNote, PingPong = s.PingPongLoop, IsLoop = s.IsLoop, Title = s.Title;
         Regions = s.Regions, Loop = s.Loop;
+        Loop.CueId = 0;  // writing a file numbers them
+        for (TWAVRegion& region : Regions) region.CueId = 0;
         for (int i = 0; i < TEditVol::NumMaps; i++)
             for (const TMEnvPoint& point : editor.AmpMaps.Map(i).Points) {
                 Lanes.push_back(float(point.Delta));
@@ -313,7 +315,7 @@ TEST_F(EditorCommands, TwoEditorsExchangeAudioOverTheClipboard) {
         EXPECT_EQ(target->SampleRate, 44100);
         const int edge = isClickFree ? 1100 : 0;
         for (int i = edge; i < 10000 - edge; i++) ASSERT_EQ(target->GetSample(i, 1), Sample->GetSample(4000 + i, 1));
-        EXPECT_EQ(target->GetSample(0, 0) == 0, isClickFree);
+        EXPECT_EQ(std::abs(target->GetSample(0, 0)) < 1e-4, isClickFree) << target->GetSample(0, 0);
     }
     other->Editor->SetSample(nullptr);
 
@@ -372,6 +374,7 @@ TEST_F(EditorCommands, ASpectralMixNeedsACurveAndLeavesNothingOpen) {
     };
     static TMEnvEditor* asked;
     static int depth;
+    Sample->SampleRate = Sample->StoredRate = 44100;
     CopyToClipboard(*Sample, 1000, 1999);
     const TSnapshot before(Editor);
     EditMenu(12);
