@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "controls/NameEdit.h"
 #include "controls/QuickBtn.h"
 #include "controls/QuickLabels.h"
 #include "controls/QuickScroller.h"
@@ -12,9 +13,8 @@
 #include "editor/RegionNotes.h"
 #include "vcl/Application.h"
 
-bool (*AskForName)(TPoint at, const String& caption, String& text) = [](TPoint, const String&, String&) {
-    return false;
-};
+bool (*AskForName)(TPoint at, const String& caption, String& text) =
+    [](TPoint at, const String& caption, String& text) { return ShowNameEdit(at.X, at.Y, caption, text); };
 
 String RegionText(const AnsiString& text) {
     return IsValidUtf8(text) ? Utf8ToString(text) : AnsiToString(text);

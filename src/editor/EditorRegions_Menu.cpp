@@ -79,7 +79,7 @@ void TEditorRegions::RegionMenuOpenWindow(TObject*, TQuickPopupMenuWindow* windo
     const TWAVRegion* const region = CurrentRegion();
     const int kind = region ? std::min<int>(region->Kind, rkNone) : rkNone;
     const TColor color = Editor.RegionColorSlots[kind];
-    window->Prop.SetColorScheme(BlendColor(color, BrightenColor(Editor.BaseColor, 8), 72), BrightenColor(color, -80));
+    Editor.Menus->ColorWindow(window, color);
     // The columns of notes read as one surface.
     if (window->Items() == Editor.Menus->RgnSetNoteMenu) window->Prop.HeadingBackColor = window->Prop.BackColor;
 }
