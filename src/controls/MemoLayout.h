@@ -62,8 +62,9 @@ void TMemoLayout::ForRows(int begin, int end, double top, double bottom, Functio
         for (int from = std::max(begin - p.Begin, 0), to = from; from < last; from = to) {
             const float y = p.Positions[size_t(from)].LineTop;
             while (to < last && p.Positions[size_t(to)].LineTop == y) ++to;
-            const double next = to < p.Length ? p.Positions[size_t(to)].LineTop : p.Height;
-            row(p.Positions[size_t(from)].Left, p.Positions[size_t(to) - 1].Right, p.Top + y, p.Top + next);
+            const auto next = std::ranges::upper_bound(p.Positions, y, {}, &TQFCharPos::LineTop);
+            row(p.Positions[size_t(from)].Left, p.Positions[size_t(to) - 1].Right, p.Top + y,
+                p.Top + (next == p.Positions.end() ? p.Height : next->LineTop));
         }
     }
 }

@@ -68,9 +68,9 @@ void TQuickCustomMemo::SetTextMargin(TPoint margin) {
     TextChanged();
 }
 
-void TQuickCustomMemo::SetSelColor(TColor color) {
+void TQuickCustomMemo::SetSelColor(TAlphaColor color) {
     FSelColor = color;
-    GlowColor = BlendColor(ColorToRGB(Color()), color, 160) & 0xFFFFFF;
+    GlowColor = BlendColor(ColorToRGB(Color()), ExchangeRedBlue(color), 160) & 0xFFFFFF;
     InvalidateContent();
 }
 

@@ -36,6 +36,8 @@ enum TQuickMemoAccessMode {
 
 using TOnQuickMemoGetDisplayText = TMethod<void(TObject* sender, String& text)>;
 
+using TAlphaColor = uint32_t;  // 0xAARRGGBB: unlike in a TColor, blue is lowest
+
 class TQuickCustomMemo : public TVectorPanel {
 public:
     // ---- Text. Setting it can't be undone; OnChange runs, except with SetTextSilent
@@ -53,8 +55,8 @@ public:
     void SetAccessMode(TQuickMemoAccessMode mode);
     TAlignment Alignment() const { return FAlignment; }
     void SetAlignment(TAlignment alignment);
-    TColor SelColor() const { return FSelColor; }  // its top byte is the opacity
-    void SetSelColor(TColor color);
+    TAlphaColor SelColor() const { return FSelColor; }
+    void SetSelColor(TAlphaColor color);
     const TPoint& TextMargin() const { return FTextMargin; }
     void SetTextMargin(TPoint margin);
 
@@ -164,7 +166,7 @@ private:
     TQuickMemoOptions FOptions{qmSingleLine};
     TQuickMemoAccessMode FAccessMode = qmFull, CurMode = qmFull;  // CurMode: the user may lock the text
     TAlignment FAlignment = taLeftJustify;
-    TColor FSelColor = 0xFF0080FF;
+    TAlphaColor FSelColor = 0xFF0080FF;
     TPoint FTextMargin{4, 1};
 
     TMemoLayout Layout;

@@ -220,7 +220,7 @@ void TQuickCustomMemo::PaintSelection(TDIB& dib) {
     const TRect clip = dib.GetClipRect();
     Layout.ForRows(begin, end, clip.Top - y, clip.Bottom - y, [&](double left, double right, double top, double next) {
         const TRectF row = {float(x + left), float(y + top), float(x + right), float(y + next)};
-        if (right > left) dib.FillRectF(row, OpaquePixelOf(FSelColor), alpha, 2);
+        if (right > left) dib.FillRectF(row, TPixel(FSelColor | 0xFF000000), alpha, 2);
     });
 }
 

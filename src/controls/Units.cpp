@@ -1,5 +1,6 @@
 #include "controls/Units.h"
 
+#include "controls/NameEdit.h"
 #include "controls/QuickMemo.h"
 #include "controls/SysBtn.h"
 
@@ -7,6 +8,7 @@ TUnitTable ControlUnits() {
     static constexpr TUnit units[] = {
         {[] { MakeSysButton = MakeCaptionButton; }, nullptr},
         {nullptr, StopQuickMemos},
+        {StartNameEdit, StopNameEdit},
     };
     return units;
 }

@@ -4,9 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "controls/QuickBtn.h"
-#include "graphics/Units.h"
 #include "support/RealInput.h"
-#include "ui/Units.h"
 #include "vcl/Building.h"
 #include "vcl/Clipbrd.h"
 #include "vcl/Forms.h"
@@ -53,7 +51,6 @@ public:
         return {};
     }
 
-    const TUnitsUser Units{GraphicsUnits(), UiUnits()};
     TOwned<TForm> Form;
     TQuickMemo* Memo = nullptr;
     TQuickEdit* Edit = nullptr;
@@ -200,7 +197,6 @@ TEST_F(QuickMemo, EscapeAndEnterLeaveAField) {
 
 // Editing one paragraph must give what laying out the whole text gives.
 TEST(MemoLayout, AnEditMovesTheRest) {
-    const TUnitsUser units{GraphicsUnits()};
     TQuickFont font;
     const TMemoLayout::TSettings settings = {100, 0, QFT_WordWrap | QFT_Editing};
     const String versions[] = {

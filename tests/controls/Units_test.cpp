@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "controls/Units.h"
 #include "core/Units.h"
 #include "graphics/Units.h"
 #include "ui/Units.h"
@@ -12,7 +13,7 @@ namespace {
 class TControlUnits : public testing::Environment {
 public:
     void SetUp() override {
-        for (const TUnitTable& table : {GraphicsUnits(), UiUnits()})
+        for (const TUnitTable& table : {GraphicsUnits(), UiUnits(), ControlUnits()})
             for (const TUnit& unit : table) {
                 if (unit.Start) unit.Start();
                 Running.push_back(unit);
