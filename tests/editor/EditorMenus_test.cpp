@@ -93,6 +93,17 @@ TEST_F(EditorMenus, TheMainMenuOffersWhatCanBeDone) {
     EXPECT_TRUE(Menus.WAVStereoMenu->Checked());
 }
 
+TEST_F(EditorMenus, KeysEditAndUndo) {
+    const int length = Sample->Length;
+    Editor.SetSelection(2, 4);
+    TypeKey(VK_DELETE);
+    EXPECT_EQ(Sample->Length, length - 48000);
+    Menus.WAVOptionsMenu->DoPopup(nullptr);
+    EXPECT_EQ(Menus.UndoMenu->Caption(), L"&Undo delete");
+    TypeKey('Z', VK_CONTROL);
+    EXPECT_EQ(Sample->Length, length);
+}
+
 // A right click on a button that has to do with one sub-menu opens that one.
 TEST_F(EditorMenus, ButtonsOpenTheirOwnPart) {
     const TMenuItem* first = nullptr;
