@@ -16,31 +16,42 @@ TBeatTracker::TBeatTracker(int sampleRate, int channels)
       Spectrum(FFT.Bins()) {}
 
 void TBeatTracker::Process(const float* const* in, int32_t frames) {
-    std::vector<float> mono(in[0], in[0] + frames);
-    if (Channels == 2)
-        for (int i = 0; i < frames; ++i) mono[i] = (mono[i] + in[1][i]) / 2;
-    Mono.Append(mono.data(), frames);
+    if (Finished) Restart();
+    for (int c = 0; c < Channels; ++c) Tracks[c].Append(in[c], frames);
     Listen();
 }
 
-// Step i of the curves is centred on frame i * Hop.
-void TBeatTracker::Listen() {
-    for (int64_t center = int64_t(Curve.size()) * Hop; center + FFT.Size / 2 <= Mono.End(); center += Hop) {
-        Mono.Read(center - FFT.Size / 2, FFT.Size, Signal.data());
-        const float* slope = &Signal[FFT.Size / 2];
-        for (int cell = 0; cell < CellsPerStep; ++cell) {
-            float energy = 0;
-            for (int i = 0; i < Hop / CellsPerStep; ++i, ++slope)
-                energy += (slope[0] - slope[-1]) * (slope[0] - slope[-1]);
-            Cells.push_back(energy);
-        }
+void TBeatTracker::Restart() {
+    for (TTrack& track : Tracks) track.Restart(0);
+    std::fill(LastLevels.begin(), LastLevels.end(), 0.0f);
+    for (auto* curve : {&Curve, &LowCurve, &Cells}) curve->clear();
+    Onsets.clear();
+    Beats.clear();
+    Finished = false;
+}
 
-        for (int i = 0; i < FFT.Size; ++i) Signal[i] *= Window[i];
-        FFT.Forward(Signal.data(), Spectrum.data());
+// Step i of the curves is centred on frame i * Hop. Channels are heard one by one: together, they might cancel out.
+void TBeatTracker::Listen() {
+    for (int64_t center = int64_t(Curve.size()) * Hop; center + FFT.Size / 2 <= Tracks[0].End(); center += Hop) {
+        std::array<float, CellsPerStep> cells = {};
+        std::fill(Levels.begin(), Levels.end(), 0.0f);
+        for (int c = 0; c < Channels; ++c) {
+            Tracks[c].Read(center - FFT.Size / 2, FFT.Size, Signal.data());
+            const float* slope = &Signal[FFT.Size / 2];
+            for (float& energy : cells)
+                for (int i = 0; i < Hop / CellsPerStep; ++i, ++slope)
+                    energy += (slope[0] - slope[-1]) * (slope[0] - slope[-1]) / float(Channels);
+            for (int i = 0; i < FFT.Size; ++i) Signal[i] *= Window[i];
+            FFT.Forward(Signal.data(), Spectrum.data());
+            for (int b = 1; b < FFT.Bins(); ++b) Levels[b] += std::norm(Spectrum[b]) / float(Channels);
+            Tracks[c].Forget(center - FFT.Size);
+        }
+        Cells.insert(Cells.end(), cells.begin(), cells.end());
+
         const int lowBins = std::max(2, int(150.0 * FFT.Size / SampleRate) + 1);
         float rise = 0, lowRise = 0;
         for (int b = 1; b < FFT.Bins(); ++b) {
-            Levels[b] = std::log1p(400 * std::abs(Spectrum[b]) / float(FFT.Size));
+            Levels[b] = std::log1p(400 * std::sqrt(Levels[b]) / float(FFT.Size));
             const float more = std::max(0.0f, Levels[b] - LastLevels[b]);
             rise += more;
             if (b <= lowBins) lowRise += more;
@@ -48,15 +59,15 @@ void TBeatTracker::Listen() {
         std::swap(Levels, LastLevels);
         Curve.push_back(rise / float(FFT.Bins()));
         LowCurve.push_back(lowRise / float(lowBins));
-        Mono.Forget(center - FFT.Size);
     }
 }
 
 void TBeatTracker::Finish(int32_t) {
-    const std::vector<float> silence(FFT.Size / 2 + Hop);
-    Mono.Append(silence.data(), int(silence.size()));
+    if (Finished) return;
+    for (int c = 0; c < Channels; ++c) Tracks[c].Extend(Tracks[c].End() + FFT.Size / 2 + Hop);
     Listen();
     FindOnsets();
+    Finished = true;
 }
 
 bool TBeatTracker::IsQuiet() const {

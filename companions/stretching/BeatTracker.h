@@ -4,6 +4,7 @@
 // While listening, one value for every 5 ms says how much louder the spectrum became: the onset curve. From it come the
 // tempo at each second, by how well the curve matches itself one and two beats later, and then the one chain of beats
 // that meets the strongest onsets at about that tempo.
+#include <array>
 #include <vector>
 
 #include "stretching/RealFFT.h"
@@ -30,6 +31,7 @@ private:
     static constexpr int FirstEstimateAfter = 12 * StepsPerSecond;
     static constexpr float MaxTempo = 240;
 
+    void Restart();
     void Listen();
     void FindOnsets();
     bool IsQuiet() const;
@@ -44,7 +46,7 @@ private:
     const int Hop;  // frames per step of the curves
     TRealFFT FFT;
     const std::vector<float> Window;
-    TTrack Mono;
+    std::array<TTrack, 2> Tracks;
     std::vector<float> Signal, Levels, LastLevels;
     std::vector<TBin> Spectrum;
 
@@ -52,4 +54,5 @@ private:
     std::vector<float> Cells;            // the energy of the signal's slope, five values for each step
     std::vector<TOnsetRecord> Onsets;
     std::vector<TBeatRecord> Beats;
+    bool Finished = false;
 };

@@ -1,20 +1,10 @@
-// Finds the notes of a melody that one voice plays.
-//
-// Every 10 ms the signal is compared with itself, shifted: the shortest shift at which it matches well is its period.
-// Moments in a row with about the same pitch make a note; a sudden rise in level begins a new one.
+// Finds the notes of a melody that one voice plays: its pitch every 10 ms, and then what notes that makes.
+#include <array>
 #include <cmath>
-#include <complex>
-#include <memory>
-#include <numbers>
 
-#include "stretching/RealFFT.h"
+#include "stretching/NoteFinder.h"
+#include "stretching/PeriodFinder.h"
 #include "stretching/Stretching.h"
-#include "stretching/Track.h"
-
-struct TPitchMark {
-    float Pitch;  // semitones; negative: none
-    float Level;  // of this moment
-};
 
 class TPitchMarks final : public IPitchMarks {
 public:
@@ -30,31 +20,34 @@ public:
         : Marks(marks.Marks),
           SampleRate(sampleRate),
           Channels(channels),
-          Hop(int(sampleRate / 100)),
-          Length(1 << OrderForMs(60, sampleRate)),
-          FFT(OrderForMs(60, sampleRate) + 1),
-          Signal(FFT.Size),
-          Match(FFT.Size),
-          Spectrum(FFT.Bins()) {
+          Hop(int(sampleRate / MarksPerSecond)),
+          Near(int(0.02 * sampleRate)),
+          Reach(1 << (OrderForMs(60, sampleRate) - 1)),
+          Short(OrderForMs(15, sampleRate), sampleRate, Reach * 2 / 12),
+          Middle(OrderForMs(30, sampleRate), sampleRate, Reach * 2 / 6),
+          Long(OrderForMs(60, sampleRate), sampleRate, std::min(int(sampleRate / 27), Reach * 3 / 2)),
+          Signal(2 * Near) {
         Marks.clear();
     }
 
     void Release() override { delete this; }
 
     void Process(const float* const* in, int32_t frames) override {
-        std::vector<float> mono(in[0], in[0] + frames);
-        if (Channels == 2)
-            for (int i = 0; i < frames; ++i) mono[i] = (mono[i] + in[1][i]) / 2;
-        Mono.Append(mono.data(), frames);
+        if (Finished) Restart();
+        for (int c = 0; c < Channels; ++c) Tracks[c].Append(in[c], frames);
         Listen();
     }
 
     int32_t Finish() override {
-        const std::vector<float> silence(Length / 2);
-        Mono.Append(silence.data(), int(silence.size()));
+        if (Finished) return 0;
+        for (int c = 0; c < Channels; ++c) Tracks[c].Extend(Tracks[c].End() + Reach);
         Listen();
-        FindTuning();
-        FindSegments();
+        const TMelody melody = FindNotes(Marks);
+        Tuning = melody.Tuning;
+        for (const TNote& note : melody.Notes)
+            Segments.push_back(
+                {note.Pitch, 0, int32_t(std::lround(note.Weight * 1000)), note.First * Hop, note.End * Hop - 1, {}});
+        Finished = true;
         return 0;
     }
 
@@ -66,92 +59,50 @@ public:
     float TuningOffset() override { return Tuning; }
 
 private:
+    void Restart() {
+        for (TTrack& track : Tracks) track.Restart(0);
+        Marks.clear();
+        Segments.clear();
+        Tuning = 0;
+        Finished = false;
+    }
+
     // Mark i is centred on frame i * Hop.
     void Listen() {
-        for (int64_t center = int64_t(Marks.size()) * Hop; center + Length / 2 <= Mono.End(); center += Hop) {
-            std::fill(Signal.begin(), Signal.end(), 0.0f);
-            Mono.Read(center - Length / 2, Length, Signal.data());
-            float power = 0;
-            for (int i = 0; i < Hop; ++i) power += Signal[(Length - Hop) / 2 + i] * Signal[(Length - Hop) / 2 + i];
-            const float level = std::sqrt(power / float(Hop));
-            const double period = level > 1e-4f ? FindPeriod() : 0;
+        for (int64_t center = int64_t(Marks.size()) * Hop; center + Reach <= Tracks[0].End(); center += Hop) {
+            const float level = LevelAt(center);
+            const double period = level > 1e-4f ? PeriodAt(center) : 0;
             Marks.push_back({period > 0 ? float(69 + 12 * std::log2(SampleRate / period / 440)) : -1.0f, level});
-            Mono.Forget(center - Length);
+            for (int c = 0; c < Channels; ++c) Tracks[c].Forget(center - Reach);
         }
     }
 
-    // 1 stands for a perfect match, whatever the level does meanwhile.
-    double FindPeriod() {
-        std::vector<double> energy(Length + 1);  // of the first frames
-        for (int i = 0; i < Length; ++i) energy[i + 1] = energy[i] + double(Signal[i]) * Signal[i];
-        FFT.Forward(Signal.data(), Spectrum.data());
-        for (TBin& bin : Spectrum) bin = std::norm(bin);
-        FFT.Inverse(Spectrum.data(), Match.data());
-        const int shortest = int(SampleRate / 4500), longest = std::min(int(SampleRate / 27), Length * 3 / 4);
-        for (int shift = 0; shift <= longest + 1; ++shift)
-            Match[shift] = float(2 * Match[shift] / (energy[Length - shift] + energy[Length] - energy[shift] + 1e-12));
-
-        std::vector<int> peaks;  // the highest point between a rise above 0 and the next fall below it
-        float highest = 0;
-        int shift = 1;
-        while (shift <= longest && Match[shift] > 0) ++shift;
-        for (int peak = 0; shift <= longest; ++shift) {
-            if (Match[shift] > 0 && (peak == 0 || Match[shift] > Match[peak])) peak = shift;
-            if (peak && (Match[shift + 1] <= 0 || shift == longest)) {
-                if (peak >= shortest && peak < longest) peaks.push_back(peak), highest = std::max(highest, Match[peak]);
-                peak = 0;
-            }
+    float LevelAt(int64_t center) {
+        double power = 0;
+        for (int c = 0; c < Channels; ++c) {
+            Tracks[c].Read(center - Near, 2 * Near, Signal.data());
+            for (const float x : Signal) power += double(x) * x;
         }
-        if (highest < 0.8f) return 0;
-        for (const int peak : peaks)
-            if (Match[peak] >= 0.93f * highest) {
-                const double a = Match[peak - 1], b = Match[peak], c = Match[peak + 1], bend = a - 2 * b + c;
-                return peak + (bend < 0 ? 0.5 * (a - c) / bend : 0);
-            }
-        return 0;
+        return float(std::sqrt(power / (2 * Near * Channels)));
     }
 
-    // Pitches are points on a circle that goes round once a semitone; the offset is their average direction.
-    void FindTuning() {
-        std::complex<double> sum = 0;
-        for (const TPitchMark& mark : Marks)
-            if (mark.Pitch >= 0) sum += std::polar(double(mark.Level), 2 * std::numbers::pi * mark.Pitch);
-        Tuning = std::abs(sum) > 0 ? float(std::arg(sum) / (2 * std::numbers::pi)) : 0.0f;
-    }
-
-    void FindSegments() {
-        constexpr int shortest = 5;
-        const int count = int(Marks.size());
-        for (int first = 0; first < count;) {
-            if (Marks[first].Pitch < 0) {
-                ++first;
-                continue;
-            }
-            double sum = 0, weight = 0;
-            int end = first;
-            for (; end < count && Marks[end].Pitch >= 0; ++end) {
-                const TPitchMark& mark = Marks[end];
-                if (end > first && std::abs(mark.Pitch - sum / weight) > 0.6) break;
-                if (end - first >= shortest && mark.Level > 2 * Marks[end - 2].Level) break;
-                sum += double(mark.Pitch) * mark.Level;
-                weight += mark.Level;
-            }
-            if (end - first >= shortest)
-                Segments.push_back(
-                    {float(sum / weight), 0, int32_t(std::lround(weight * 1000)), first * Hop, end * Hop - 1, {}});
-            first = end;
-        }
+    // Only low notes need a long look, in which fast notes and vibrato blur.
+    double PeriodAt(int64_t center) {
+        double period = Short.PeriodAt(Tracks, Channels, center, 0.95f);
+        if (period == 0) period = Middle.PeriodAt(Tracks, Channels, center, 0.85f);
+        return period ? period : Long.PeriodAt(Tracks, Channels, center, 0.8f);
     }
 
     std::vector<TPitchMark>& Marks;
     const double SampleRate;
-    const int Channels, Hop, Length;
-    TRealFFT FFT;
-    TTrack Mono;
-    std::vector<float> Signal, Match;
-    std::vector<TBin> Spectrum;
+    const int Channels, Hop;
+    const int Near, Reach;  // how far around a mark its level and its pitch are looked for
+    TPeriodFinder Short, Middle, Long;
+    std::array<TTrack, 2> Tracks;
+    std::vector<float> Signal;
     std::vector<TPitchSegment> Segments;
     float Tuning = 0;
+    bool Finished = false;
 };
 
 IPitchMarks* SolPitchAn_CreatePitchMarks() try { return new TPitchMarks; } catch (...) {

@@ -88,7 +88,8 @@ struct TBeatRecord {
 };
 static_assert(sizeof(TOnsetRecord) == 16 && sizeof(TBeatRecord) == 8);
 
-// Feed the whole piece with Process, call Finish, then read the onsets, or compute the beats and read those.
+// Feed the whole piece with Process, call Finish, then read the onsets, or compute the beats and read those. What is fed
+// after that begins a new piece.
 class IBeatTracker {
 public:
     virtual void Release() = 0;
@@ -129,6 +130,7 @@ protected:
     ~IPitchMarks() = default;
 };
 
+// Feed the whole melody with Process, call Finish, then read the segments. What is fed after that begins a new melody.
 class IPitchAnalyser {
 public:
     virtual void Release() = 0;

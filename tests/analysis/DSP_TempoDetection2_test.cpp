@@ -6,10 +6,14 @@
 
 TEST(TempoDetector, TempoOfClicks) {
     for (const double bpm : {70.0, 93.5, 120.0}) {
-        TWAVSample clicks(1, sfFloat32, 20 * 44100, true);
+        TWAVSample clicks(2, sfFloat32, 20 * 44100, true);
         AddClicks(clicks, bpm);
-        TTempoDetector(clicks).Detect(TTempoMarkers::None);
-        EXPECT_NEAR(clicks.Tempo, bpm, 0.05);
+        for (int i = 0; i < clicks.Length; ++i) clicks.SetSample(i, 1, -clicks.GetSample(i, 0));
+        TTempoDetector detector(clicks);
+        for (int time = 0; time < 2; ++time) {
+            detector.Detect(TTempoMarkers::None);
+            EXPECT_NEAR(clicks.Tempo, bpm, 0.05);
+        }
         EXPECT_TRUE(clicks.IsLoop);
         EXPECT_TRUE(clicks.Regions.empty());
     }
