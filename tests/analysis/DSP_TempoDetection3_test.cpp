@@ -6,8 +6,9 @@
 
 TEST(TempoDetectorEx, TempoOfClicks) {
     for (const double bpm : {70.0, 93.5, 120.0}) {
-        TWAVSample clicks(1, sfFloat32, 20 * 44100, true);
+        TWAVSample clicks(2, sfFloat32, 20 * 44100, true);
         AddClicks(clicks, bpm);
+        for (int i = 0; i < clicks.Length; ++i) clicks.SetSample(i, 1, -clicks.GetSample(i, 0));
         TTempoDetectorEx detector;
         detector.Detect(clicks);
         EXPECT_NEAR(detector.Tempo, bpm, 0.02);
