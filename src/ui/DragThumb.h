@@ -21,12 +21,12 @@ public:
 
 private:
     bool Start(int x, int y);
-    void MoveQuad();
+    void MoveQuad(double centerX, double centerY);
     void PaintStripe(TThreadJob& job);
     void WarpInto(const TRect& area);
 
     TDIB Image;
-    TQuad SourceQuad, LocalQuad, Quad;
+    TQuad SourceQuad, LocalQuad;  // its corners, and where they are in the window
     TSmootherParams Smoother;
     TSmootherState X, Y;
     double TargetX = 0, TargetY = 0;

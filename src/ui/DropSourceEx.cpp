@@ -1,5 +1,165 @@
 #include "ui/DropSourceEx.h"
 
+#include <algorithm>
+#include <exception>
+#include <utility>
+
+#include "graphics/QuickCursors.h"
+#include "ui/FileDataObject.h"
+#include "ui/InterfaceSettings.h"
+#include "vcl/Application.h"
+
+static DWORD EffectsOf(TDragTypes types) {
+    return (types.Has(dtCopy) ? DROPEFFECT_COPY : 0) | (types.Has(dtMove) ? DROPEFFECT_MOVE : 0) |
+           (types.Has(dtLink) ? DROPEFFECT_LINK : 0);
+}
+
+static TDragType TypeOf(DWORD effect) {
+    return effect & DROPEFFECT_COPY ? dtCopy : effect & DROPEFFECT_MOVE ? dtMove : dtLink;
+}
+
+static void ShowDragCursor(DWORD effect) {
+    static constexpr struct {
+        DWORD Effect;
+        int Index;
+        wchar_t Glyph;
+        TColor Color;
+    } cursors[] = {
+        {DROPEFFECT_COPY, 50, 0x70, TColor(-1)},
+        {DROPEFFECT_MOVE, 51, 0x6E, TColor(-1)},
+        {DROPEFFECT_LINK, 52, 0x6F, TColor(-1)},
+        {DROPEFFECT_NONE, 53, 0x71, 0xFF007BFF},
+    };
+    for (const auto& cursor : cursors) {
+        if (cursor.Effect && !(effect & cursor.Effect)) continue;
+        if (!Screen->Cursors(cursor.Index) || Screen->Cursors(cursor.Index) == Screen->Cursors(crDefault))
+            CreateGlyphCursor(cursor.Glyph, cursor.Index, cursor.Color);
+        SetCursor(Screen->Cursors(cursor.Index));
+        return;
+    }
+}
+
+// One drag: what the system asks while it runs. Lives on the stack of Execute.
+class TFileDrag final : public IDropSource {
+public:
+    explicit TFileDrag(TDropFileSource& source) : Source(&source) {
+        for (const auto& [key, bit] : {std::pair{VK_LBUTTON, MK_LBUTTON}, {VK_RBUTTON, MK_RBUTTON}})
+            if (GetKeyState(key) < 0) Button = DWORD(bit);
+        source.FDragging = true;
+    }
+    ~TFileDrag() {
+        if (Thumb) Thumb->EndDrag(false);
+        if (!Source) return;
+        Source->FDragging = false;
+        Source->DragBitmap = nullptr;
+        Source->Images = nullptr;
+    }
+
+    void ShowThumb() {
+        POINT cursor;
+        if (!Source->ShowImage || FancyAnimationLevel <= 0 || !GetCursorPos(&cursor)) return;
+        TDIB frame;
+        const TDIB* picture = Source->DragBitmap;
+        if (!picture && Source->Images && !Source->Images->GetEmpty()) {
+            const int last = std::max(Source->Images->GetGlyphCount() - 1, 0);
+            const TRect r = Source->Images->GetGlyphRect(std::clamp(Source->ImageIndex, 0, last));
+            frame.SetSize(r.Width(), r.Height(), 32);
+            Source->Images->CopyTo(frame, 0, 0, r);
+            picture = &frame;
+        }
+        if (!picture) return;
+        Thumb = Create<TDragThumbForm>(Application);
+        if (Thumb->StartFromGraphic(cursor.x - Source->ImageHotSpotX, cursor.y - Source->ImageHotSpotY, *picture))
+            return;
+        Thumb->Free();
+    }
+
+    TDragResult Run() {
+        // The target reads the files when the drag has been accepted; it must find them complete.
+        if (Source->SaveFileBeforeDrag && !CallOnDrop()) return drCancel;
+        TFileDataObject* const data = TFileDataObject::Make(Source->Files);
+        DWORD effect = DROPEFFECT_NONE;
+        const HRESULT result = DoDragDrop(data, this, EffectsOf(Source->DragTypes), &effect);
+        data->Release();
+        if (Error) std::rethrow_exception(Error);
+        if (result == E_OUTOFMEMORY) return drOutMemory;
+        if (result == DRAGDROP_S_CANCEL) return drCancel;
+        if (result != DRAGDROP_S_DROP) return drUnknown;
+        if (effect == DROPEFFECT_NONE) effect = LastEffect;  // moved by the target itself
+        constexpr TDragResult results[] = {drDropCopy, drDropMove, drDropLink};
+        return results[TypeOf(effect)];
+    }
+
+    void Finish(TDragResult result) {
+        if (Thumb) Thumb->EndDrag(result != drCancel && result != drOutMemory);
+        if (Source && Source->OnAfterDrop) Source->OnAfterDrop(Source, result);
+    }
+
+    // ---- IDropSource
+    STDMETHODIMP QueryContinueDrag(BOOL escape, DWORD keys) override {
+        constexpr DWORD buttons = MK_LBUTTON | MK_RBUTTON | MK_MBUTTON;
+        if (escape || !Source || (keys & buttons & ~Button)) return DRAGDROP_S_CANCEL;
+        if (keys & Button) return S_OK;
+        if (LastEffect == DROPEFFECT_NONE) return DRAGDROP_S_CANCEL;  // nobody wants it: nothing is written
+        const TCallScope scope;
+        if (Thumb) Thumb->DropRise();
+        try {
+            return Source->SaveFileBeforeDrag || CallOnDrop() ? DRAGDROP_S_DROP : DRAGDROP_S_CANCEL;
+        } catch (...) {
+            Error = std::current_exception();
+            return DRAGDROP_S_CANCEL;
+        }
+    }
+    STDMETHODIMP GiveFeedback(DWORD effect) override {
+        constexpr DWORD all = DROPEFFECT_COPY | DROPEFFECT_MOVE | DROPEFFECT_LINK;
+        LastEffect = effect & all;
+        const TCallScope scope;
+        if (Thumb) Thumb->Dimmed = LastEffect == DROPEFFECT_NONE;
+        bool useDefault = true;
+        try {
+            if (Source && Source->OnFeedback) Source->OnFeedback(Source, int(LastEffect), useDefault);
+        } catch (...) {
+            Error = std::current_exception();
+        }
+        if (useDefault) ShowDragCursor(LastEffect);
+        return S_OK;
+    }
+    STDMETHODIMP QueryInterface(REFIID id, void** object) override {
+        const bool known = id == IID_IUnknown || id == IID_IDropSource;
+        *object = known ? this : nullptr;
+        return known ? S_OK : E_NOINTERFACE;
+    }
+    STDMETHODIMP_(ULONG) AddRef() override { return 1; }
+    STDMETHODIMP_(ULONG) Release() override { return 1; }
+
+private:
+    bool CallOnDrop() {
+        const DWORD allowed = EffectsOf(Source->DragTypes);
+        const TDragType type = TypeOf(LastEffect ? LastEffect : allowed);
+        bool continues = Source->DragTypes.Has(type);
+        if (Source->OnDrop) Source->OnDrop(Source, type, continues);
+        return Source && continues;
+    }
+
+    TWeakRef<TDropFileSource> Source;
+    TWeakRef<TDragThumbForm> Thumb;
+    DWORD Button = MK_LBUTTON, LastEffect = DROPEFFECT_NONE;
+    std::exception_ptr Error;
+};
+
 TDragResult TDropFileSource::Execute() {
-    return drCancel;
+    if (FDragging || Files.empty()) return drCancel;
+    struct TOle {
+        const bool Started = SUCCEEDED(OleInitialize(nullptr));
+        ~TOle() {
+            if (Started) OleUninitialize();
+        }
+    } const ole;
+    if (!ole.Started) return drUnknown;
+    const TCallScope scope;
+    TFileDrag drag(*this);
+    drag.ShowThumb();
+    const TDragResult result = drag.Run();
+    drag.Finish(result);
+    return result;
 }

@@ -5,6 +5,7 @@
 #include "graphics/InterfacePreferences.h"
 #include "graphics/QuickCursors.h"
 #include "ui/AnimClock.h"
+#include "ui/LayeredAnims.h"
 #include "vcl/Application.h"
 
 bool GlobalHighVisibility = false;
@@ -47,14 +48,17 @@ public:
 } preferences;
 }  // namespace
 
-// The wait cursor is one of our own glyph cursors.
+// The wait cursor is one of our own glyph cursors, or an arrow with an animation beside it.
 constexpr int crWaitGlyph = 213;
 static void ShowWaitGlyph() {
-    SetCursor(Screen->Cursors(crWaitGlyph));
+    const bool isAnimated = FancyAnimationLevel >= 3;
+    SetCursor(Screen->Cursors(isAnimated ? crArrow : crWaitGlyph));
+    if (isAnimated) BeginWaitAnimation();
 }
 
 void StartInterfaceSettings() {
     ShowWaitLook = ShowWaitGlyph;
+    HideWaitLook = EndWaitAnimation;
     InterfacePreferences = &preferences;
     LoadHighVisibility();
 }

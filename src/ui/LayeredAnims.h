@@ -11,7 +11,6 @@ public:
     const TRect& StartRect() const { return FStartRect; }
     float SpeedX = 0, SpeedY = 0;  // of flying texts, in pixels per millisecond
 
-    void Show() override;
     void Shutdown() override;
 
 private:

@@ -1,5 +1,6 @@
 #pragma once
-// A floating picture that appears and disappears with an animation, and is released when it has disappeared.
+// A floating picture that appears and disappears with an animation, and frees itself when it has disappeared. UI thread
+// only.
 #include "ui/LayeredWindows.h"
 
 enum class TLayeredFade : uint8_t {
@@ -28,7 +29,6 @@ protected:
 
 private:
     void PaintFaded(TDIB& surface);
-    std::atomic<bool> Target = true;
-    bool LastTarget = true, Animating = false;
+    bool Target = true, LastTarget = true, Animating = false;
     float FFade = 0, Speed = 0;
 };

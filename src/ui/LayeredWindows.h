@@ -5,34 +5,30 @@
 //     TThreadedLayeredControl      one that moves: override AnimationTick, called once per frame
 //
 // With SetThreaded(true) window, painting and ticks live on a thread of their own and go on while the UI thread is
-// busy. Making, releasing and freeing is always the UI thread's.
-//
-// End them by Release: they go when none of their methods runs any more.
+// busy. Making and freeing is always the UI thread's; without a thread, a picture may free itself in its own tick.
 #include <atomic>
-#include <thread>
-#include <utility>
+#include <memory>
 
 #include "graphics/DIBmp.h"
 #include "vcl/Components.h"
 #include "vcl/Messages.h"
 
 class TQuickTimerParasite;
+class TLayeredControlThread;
 
 class TLightweightLayeredControl : public TComponent {
 public:
     const TRect& Bounds() const { return FBounds; }  // on the screen
     void SetBounds(TRect bounds, bool repaint);      // at least one pixel
-    void MoveToCursor(TPoint offset);                // its corner to the mouse, when it can be seen; and shows it anew
+    void MoveToCursor(TPoint offset);  // its corner to the mouse, unless it is invisible; and brings it to the screen
     int Alpha = 255;
     bool OwnerIsApplication = false;  // stays above the application's windows, and goes with them
     TDIBmp* Surface() const { return FSurface.get(); }
 
     bool Visible() const { return FVisible; }
-    virtual void SetVisible(bool value);
+    void SetVisible(bool value);
     virtual void Show();
     virtual bool CreateHandle();  // makes and shows the window
-    bool HandleAllocated() const { return Window; }
-    virtual void Release();
 
     // ---- For descendants
     virtual void PaintSurface() {}
@@ -43,20 +39,18 @@ public:
 protected:
     bool CreateWindowNow();
     void DestroyWindowNow();
-    bool SetReleased() { return !std::exchange(Released, true); }  // False when it was already
-    int Scale = 256;                                               // of Alpha
+    HWND Window = nullptr;
 
 private:
-    static LRESULT CALLBACK WindowProc(HWND window, UINT message, WPARAM w, LPARAM l);
-    HWND Window = nullptr;
     TRect FBounds{0, 0, 16, 16};
     std::unique_ptr<TDIBmp> FSurface;
-    bool FVisible = false, Released = false;
-    friend class TThreadedLayeredControl;
+    bool FVisible = false;
 };
 
 class TThreadedLayeredControl : public TLightweightLayeredControl {
 public:
+    TThreadedLayeredControl();
+    ~TThreadedLayeredControl() override;
     void SetThreaded(bool value) { Threaded = value; }  // before CreateHandle
     bool CreateHandle() override;
     void Show() override;
@@ -70,14 +64,14 @@ public:
     void Shutdown() override;
 
 private:
+    friend TLayeredControlThread;
     void Tick();
     void ParasiteTick(TObject*) { Tick(); }
-    void RunThread();
+    void RunWindow();  // on its thread, until that is told to quit
 
     bool Threaded = false;
-    std::thread Thread;
-    std::atomic<DWORD> ThreadId = 0;
-    TQuickTimerParasite* Parasite = nullptr;
+    std::unique_ptr<TLayeredControlThread> Thread;
+    TQuickTimerParasite* Parasite = nullptr;  // brings the clock's ticks to the thread
     DWORD StartTime = 0;
     int FElapsed = 0, FFrameTime = 0;
 };

@@ -4,6 +4,7 @@
 #include "ui/AnimClock.h"
 #include "ui/EndlessDrag.h"
 #include "ui/InterfaceSettings.h"
+#include "ui/LayeredAnims.h"
 #include "ui/QuickMenuProp.h"
 #include "ui/RepeatTimer.h"
 #include "ui/VectorForms.h"
@@ -23,6 +24,7 @@ TUnitTable UiUnits() {
         {InitDisplayMetrics, DoneDisplayMetrics},  // reads what the former keeps
         {StartAnimClock, ReleaseAnimClock},
         {nullptr, StopQuickTimers},
+        {nullptr, StopLayeredAnims},
         {StartQuickMenus, StopQuickMenus},
         {nullptr, StopRepeatTimerUnit},
         {nullptr, [] { EndEndlessDrag(); }},
