@@ -37,6 +37,7 @@ void TStretcher::Restart() {
     // The first frame is the first one that reaches into the output.
     const int64_t first = -Vocoder.Size() / 2;
     for (TTrack& track : Stretched) track.Restart(first - Vocoder.Size() / 2);
+    Speeds.fill(1 / (Stretch * Pitch));
     Last = {std::llround(double(first) / (Stretch * Pitch)), first};
 }
 
@@ -45,7 +46,9 @@ void TStretcher::SetFactors(float stretch, float& pitch) {
     pitch = std::clamp(std::clamp(pitch, float(0.1 / Stretch), float(10 / Stretch)), 0.25f, 4.0f);
     Pitch = pitch;
     Reader.SetSpeed(Pitch);
-    if (Received == 0) Last.Input = std::llround(double(Last.Stretched) / (Stretch * Pitch));
+    if (Received > 0) return;
+    Speeds.fill(1 / (Stretch * Pitch));
+    Last.Input = std::llround(double(Last.Stretched) / (Stretch * Pitch));
 }
 
 void TStretcher::SetFormantFactor(float factor) {
@@ -63,8 +66,16 @@ void TStretcher::SetFormantOrder(int order) {
 TStretcher::TPlace TStretcher::PlaceAfter(TPlace place) const {
     const int64_t stretched = place.Stretched + Vocoder.Hop();
     const double step = Vocoder.Hop() / (Stretch * Pitch);
-    const double due = Heard + (double(stretched) - Position) / (Stretch * Pitch);
+    const double ahead = double(stretched) - Position, speed = 1 / (Stretch * Pitch);
+    const double expected = speed + Acceleration() * ahead / 2;
+    const double due = Heard + ahead * std::clamp(expected, speed / 2, speed * 2);
     return {place.Input + std::llround(std::clamp(due - double(place.Input), step / 2, step * 2)), stretched};
+}
+
+// The median of the last three changes: a curve goes on, a jump doesn't.
+double TStretcher::Acceleration() const {
+    const double a = 1 / (Stretch * Pitch) - Speeds[0], b = Speeds[0] - Speeds[1], c = Speeds[1] - Speeds[2];
+    return std::max(std::min(a, b), std::min(std::max(a, b), c)) / (BlockSize * Pitch);
 }
 
 int64_t TStretcher::StretchedNeeded() const {
@@ -102,9 +113,9 @@ void TStretcher::Render(float* const* out) {
         bool attack = false;
         const int64_t center = NearAttacks(next.Input, attack);
         Vocoder.AddFrame(Splitter.Rest, center, Stretched, next.Stretched, attack);
-        PlaceAttacks(Last, next);
         Last = next;
     }
+    PlaceAttacks();
     for (int c = 0; c < Channels; ++c) {
         Reader.Read(Stretched[c], Position, BlockSize, out[c]);
         Stretched[c].Forget(int64_t(Position) - 2 * Reader.Reach());
@@ -112,6 +123,7 @@ void TStretcher::Render(float* const* out) {
     }
     Position += BlockSize * Pitch;
     Heard += BlockSize / Stretch;
+    Speeds = {1 / (Stretch * Pitch), Speeds[0], Speeds[1]};
 }
 
 // Where the vocoder reads instead of at this input frame. Within half a vocoder frame of an attack, a step in the input
@@ -137,18 +149,20 @@ int64_t TStretcher::NearAttacks(int64_t input, bool& attack) const {
     return nearest + std::llround(input < nearest ? -moved : moved);
 }
 
-void TStretcher::PlaceAttacks(TPlace from, TPlace to) {
+// As late as possible, when it is certain at what moment they are due: the factors may have changed since the vocoder
+// passed them.
+void TStretcher::PlaceAttacks() {
     auto& attacks = Splitter.Attacks;
-    for (; PlacedAttacks < attacks.size() && attacks[PlacedAttacks].Moment < to.Input; ++PlacedAttacks) {
+    for (; PlacedAttacks < attacks.size(); ++PlacedAttacks) {
         const TAttack& attack = attacks[PlacedAttacks];
-        const double part = double(attack.Moment - from.Input) / double(to.Input - from.Input);
-        const int64_t moment = from.Stretched + std::llround(part * double(to.Stretched - from.Stretched));
+        const int64_t first =
+            std::llround(Position + (double(attack.Moment) - Heard) * Stretch * Pitch) - (attack.Moment - attack.First);
+        if (first >= StretchedNeeded()) break;
         for (int c = 0; c < Channels; ++c)
-            Stretched[c].Add(moment - (attack.Moment - attack.First), attack.Frames[c].data(),
-                             int(attack.Frames[c].size()));
+            Stretched[c].Add(first, attack.Frames[c].data(), int(attack.Frames[c].size()));
     }
     // One that was placed is still needed while it is the nearest.
-    while (PlacedAttacks > 1 && attacks[1].Moment < to.Input - AttackReach) {
+    while (PlacedAttacks > 1 && attacks[1].Moment < Last.Input - AttackReach) {
         attacks.erase(attacks.begin());
         --PlacedAttacks;
     }

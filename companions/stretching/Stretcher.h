@@ -27,11 +27,12 @@ private:
     struct TPlace {
         int64_t Input, Stretched;
     };
+    double Acceleration() const;
     TPlace PlaceAfter(TPlace place) const;
     int64_t StretchedNeeded() const;
     int64_t NearAttacks(int64_t input, bool& attack) const;
     void Render(float* const* out);
-    void PlaceAttacks(TPlace from, TPlace to);
+    void PlaceAttacks();
     int LookAhead() const { return Vocoder.Size() / 2 + 2 * AttackReach + Splitter.Delay(); }
 
     const int BlockSize, Channels;
@@ -44,11 +45,12 @@ private:
     float FormantFactor = 1;
     int FormantOrder = 128;
 
-    size_t PlacedAttacks = 0;  // of those that the splitter holds
-    int64_t Received = 0;      // input frames, without the silence behind their end
-    int64_t SoundEnd = 0;      // behind the last of them that isn't silent
-    double Heard = 0;          // how many of them the output has used up
-    double Position = 0;       // in the stretched signal
-    TPlace Last = {};          // the middle of the vocoder's last frame
+    size_t PlacedAttacks = 0;      // of those that the splitter holds
+    int64_t Received = 0;          // input frames, without the silence behind their end
+    int64_t SoundEnd = 0;          // behind the last of them that isn't silent
+    double Heard = 0;              // how many of them the output has used up
+    double Position = 0;           // in the stretched signal
+    std::array<double, 3> Speeds;  // in the last blocks: input frames for each stretched one
+    TPlace Last = {};              // the middle of the vocoder's last frame
     std::array<TTrack, 2> Stretched;
 };

@@ -67,6 +67,20 @@ TEST(TimeStretcher, NoiseKeepsItsLevel) {
     }
 }
 
+// How many milliseconds after this moment a hit comes: the loudest jump from one millisecond to the next.
+static int HitNear(const std::vector<float>& signal, double seconds) {
+    const auto level = [&](int ms) {
+        const int first = int((seconds * 1000 + ms) * Rate / 1000);
+        float peak = 0;
+        for (int i = 0; i < 44; ++i) peak = std::max(peak, std::abs(signal[size_t(first + i)]));
+        return peak;
+    };
+    int found = -40;
+    for (int ms = -40; ms < 40; ++ms)
+        if (level(ms) - level(ms - 1) > level(found) - level(found - 1)) found = ms;
+    return found;
+}
+
 TEST(TimeStretcher, AttacksStaySharpAndInTime) {
     TWAVSample drums(1, sfFloat32, 4 * 44100, true);
     std::vector<double> hits;
@@ -77,19 +91,33 @@ TEST(TimeStretcher, AttacksStaySharpAndInTime) {
         for (const double pitch : {1.0, 1.3}) {
             const std::vector<float> output = Stretch(input, time, pitch);
             for (const double hit : hits) {
-                // The loudest jump from one millisecond to the next is the hit.
-                const auto level = [&](int ms) {
-                    const int first = int((hit * time * 1000 + ms) * Rate / 1000);
-                    float peak = 0;
-                    for (int i = 0; i < 44; ++i) peak = std::max(peak, std::abs(output[size_t(first + i)]));
-                    return peak;
-                };
-                int found = -40;
-                for (int ms = -40; ms < 40; ++ms)
-                    if (level(ms) - level(ms - 1) > level(found) - level(found - 1)) found = ms;
+                const int found = HitNear(output, hit * time);
                 EXPECT_LE(std::abs(found), 2) << "hit at " << hit << " s, time " << time << ", pitch " << pitch;
             }
         }
+}
+
+TEST(TimeStretcher, AttacksStayInTimeWhileTheStretchChanges) {
+    constexpr int block = 256;
+    TWAVSample drums(1, sfFloat32, 6 * 44100, true), factors(1, sfFloat32, 5 * 44100 / block, true);
+    std::vector<double> due;
+    double read = 0, hit = 0.3;  // seconds of the input
+    for (int i = 0; i < factors.Length; ++i) {
+        const double factor = std::exp2(Sine(1, i * block / Rate)), step = block / Rate / factor;
+        factors.SetSample(i, 0, float(factor));
+        for (; hit < read + step; hit += 0.25) {
+            (due.size() % 2 ? AddSnare : AddKick)(drums, hit);
+            due.push_back(i * block / Rate + (hit - read) * factor);
+        }
+        read += step;
+    }
+    TTimeStretcher stretcher;
+    ASSERT_TRUE(stretcher.Init(block, 1, Rate, smE3Generic));
+    stretcher.FactorSample = &factors;
+    std::vector<float> output(size_t(factors.Length) * block);
+    stretcher.StretchBlock(drums.FloatPtr(), output.data(), drums.Length, int(output.size()), 1, 1, true);
+    due.pop_back();  // it may lie at the very end
+    for (const double moment : due) EXPECT_LE(std::abs(HitNear(output, moment)), 2) << "hit at " << moment << " s";
 }
 
 TEST(TimeStretcher, FormantsStayWhenAsked) {
