@@ -18,7 +18,8 @@ public:
         const AnsiString automatic = given.empty() ? sample.GetRegionName(index) : AnsiString();
         const AnsiString& name = given.empty() ? automatic : given;
         const int size = std::min(int(name.size()), int(std::size(Buffer)));
-        Length = size > 0 ? MultiByteToWideChar(CP_ACP, 0, name.data(), size, Buffer, int(std::size(Buffer))) : 0;
+        const unsigned codePage = IsValidUtf8(name) ? CP_UTF8 : CP_ACP;  // that of old files
+        Length = size > 0 ? MultiByteToWideChar(codePage, 0, name.data(), size, Buffer, int(std::size(Buffer))) : 0;
     }
     operator std::wstring_view() const { return {Buffer, size_t(Length)}; }
 

@@ -2,6 +2,7 @@
 
 #include <windows.h>
 
+#include <algorithm>
 #include <utility>
 
 #include "controls/QuickScroller.h"
@@ -44,7 +45,8 @@ void TUndoAudio::Read(TWAVSample& sample) const {
     const size_t size = size_t(Length) << sample.FrameShift;
     if (!frames.Resize(size)) throw EOutOfMemory();
     file.SetPosition(DataStart);
-    file.ReadBuffer(frames.Get(), size);
+    constexpr size_t block = 1 << 20;  // reading all at once takes many times as long
+    for (size_t at = 0; at < size; at += block) file.ReadBuffer(frames.Get() + at, std::min(block, size - at));
     sample.AttachData(std::move(frames), Length);
 }
 
