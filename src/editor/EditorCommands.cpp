@@ -11,9 +11,7 @@
 #include "editor/EditorParts.h"
 #include "formats/WAVFiles.h"
 
-std::unique_ptr<TSpectralMixTool> (*OpenSpectralMixTool)(TMEnvEditor& editor) = [](TMEnvEditor&) {
-    return std::unique_ptr<TSpectralMixTool>();
-};
+std::unique_ptr<TSpectralMixTool> (*OpenSpectralMixTool)(TMEnvEditor& editor) = nullptr;
 
 namespace {
 
@@ -137,6 +135,7 @@ void TEditorCommands::Copy() {
 // The clip is read, and a curve drawn, before the host has to wait for the edit.
 void TEditorCommands::Paste(int tag) {
     TWAVSample& sample = *Editor.Sample;
+    if (tag == ecPasteMixSpectral && !OpenSpectralMixTool) return;
     TWAVSample clip;
     const TLoadResult result = PasteWAVFromClipboard(clip);
     if (result == lrNoMemory) throw EOutOfMemory();
@@ -192,6 +191,9 @@ void TEditorCommands::EditMenuClick(TObject*) {
         Editor.Undo->UndoHistMenuClick(menu);
         menu->SetEnabled(menu->Count() > 0);
     }
+    if (OpenSpectralMixTool) return;
+    Editor.Menus->UndoHistSMixMenu->SetEnabled(false);
+    Editor.Menus->WSMPasteMenu->SetEnabled(false);
 }
 
 // ---- Format menu

@@ -10,7 +10,8 @@ public:
     // Leaves what the curve passes, or with Rest what it takes away.
     virtual void FilterRange(TWAVSample& sample, int first, int last, bool rest) = 0;
 };
-// Lets the user draw the curve. Null when he cancels, and as long as there is no equaliser.
+// Lets the user draw the curve; null when he cancels. There is no such function until an equaliser sets it, and the
+// commands that need it are greyed.
 extern std::unique_ptr<TSpectralMixTool> (*OpenSpectralMixTool)(TMEnvEditor& editor);
 
 class TEditorCommands {

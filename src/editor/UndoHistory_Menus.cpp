@@ -64,7 +64,7 @@ void TUndoHistory::UndoMixEnvelopeClick(TObject* sender) {
 }
 
 void TUndoHistory::UndoMixSpectralClick(TObject* sender) {
-    if (!Editor.Sample) return;
+    if (!Editor.Sample || !OpenSpectralMixTool) return;
     const std::unique_ptr<TSpectralMixTool> tool = OpenSpectralMixTool(Editor);
     if (!tool) return;
     TWAVSample old;
