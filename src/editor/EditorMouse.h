@@ -57,5 +57,80 @@ public:
     void StopAutoScroll();
 
 private:
+    enum TTempoFlags { stSelectBar = 1, stAlways = 2 };
+
+    bool IsDraggingRegion() const { return DragState == DraggingRegion || DragState == DraggingRegionClosely; }
+    void SetCursorBelow(int x, int y);
+    void PlacePointer(TPoint p);  // in the view's pixels
+    TPoint ToPhysical(TPoint p) const;
+    void FlashFreezeBtn();
+
+    // EditorMouse_Scrolling.cpp
+    void BeginScroll(TQuickScroller* scroller, int x, int y);  // the bar takes the drag from here
+    void BeginPan(TShiftState shift, int x, int y);
+    void Pan(int x, int y);
+    void Zoom();
+    void ShowPanCursor();
+    void AutoScrollTick();
+    void HidePoints();
+    void BeginTouch(int state, TPoint location);
+    void TouchPan(const TGestureEventInfo& info);
+    void TouchZoom(const TGestureEventInfo& info);
+    void PressAndTap(const TGestureEventInfo& info);
+
+    // EditorMouse_Sample.cpp
+    void SampleMouseDown(TMouseButton button, TShiftState shift, int x, int y);
+    void SampleMouseMove(TShiftState shift, int x, int y);
+    void ShowRegionStatus();
+    void BeginSelecting(TShiftState shift, int x, int y);
+    void Select(TShiftState shift, int x);
+    void BeginMovingSelection(int x, int y);
+    void MoveSelection(TShiftState shift, int x);
+    void ChangeSelection(double a, double b);
+    void ToggleRegionSelection();
+    void BeginRegionDrag(TShiftState shift, int x, int y);
+    void ZoomInAround(double time);
+    void DragRegion(TShiftState shift, int x);
+    void BeginTempoTuning(int x, int y);
+    bool SetFirstDownbeat(int x, int y);
+    void TuneTempo(int x);
+
+    // EditorMouse_Points.cpp
+    void PointsMouseDown(TMouseButton button, TShiftState shift, int x, int y);
+    void PointsMouseMove(TShiftState shift, int x, int y);
+    void PressBesidePoints(TMouseButton button, TShiftState shift, int x, int y);
+    void PressPoint(TMouseButton button, TShiftState shift, int x, int y);
+    void ShowPointStatus();
+    void ShowReadout(int x);
+    void BeginSteps(TMouseButton button, TShiftState shift, int x, int y);
+    void DrawSteps(TShiftState shift, int x, int y);
+    void EndSteps(TShiftState shift);
+    void AddPoint(TShiftState shift, int x, int y);
+    void DeleteHotPoint();
+    void ResetTension();
+    void OpenPointMenu();
+    void BeginPointDrag(TShiftState shift, int x, int y);
+    void DragPoint(TShiftState shift, int x, int y);
+    void DragTension(TShiftState shift);
+    void DragPhase(TShiftState shift, int x);
+    void ResetPhase();
+    bool HasHotPoint() const;
+    TMEnvPoint& HeldPoint() const;
+    double LevelAt(int y) const;  // within the curve's range
+
     TMEnvEditor& Editor;
+
+    // Where the gesture began; times and levels below it then. Levels are negative, as the scroll bar has them.
+    TPoint AnchorPoint;
+    double AnchorLevel = 0, GestureTime = 0, GestureLevel = 0;
+    double ZoomSpanTime = 0, ZoomSpanLevel = 0;  // what the view showed
+    int ZoomWay = 0;                             // pixels moved down since
+    double SavedViewStart = 0, SavedViewEnd = 0;
+    bool RegionsChanged = false;
+    int AutoScrollX = 0, AutoScrollY = 0;  // pixels beyond the edges
+
+    TPoint HotPixel;
+    double DragRefTime = 0;      // below the mouse when the point last moved
+    double TensionSideways = 0;  // by touch
+    TStepPen StepPen;
 };

@@ -24,6 +24,9 @@ struct TStepPen {
     double From = 2147483647, To = -2147483647;  // the times that were drawn
 
     void MoveTo(TCustomMEnvelope& envelope, const TEditorAxes& axes, int x, double value);
+
+private:
+    void EditColumn(TCustomMEnvelope& envelope, const TEditorAxes& axes, double time, double value);
 };
 
 // By how much a tension changes when the mouse moves up by Dy. Sideways: how far it has moved across, in unscaled

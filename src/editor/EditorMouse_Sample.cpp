@@ -1,0 +1,299 @@
+// Gestures over a sample: selecting, dragging regions, tuning the tempo.
+#include <algorithm>
+#include <cmath>
+
+#include "controls/QuickBtn.h"
+#include "controls/QuickLabels.h"
+#include "controls/QuickScroller.h"
+#include "core/Rects.h"
+#include "core/WinTools.h"
+#include "editor/EditorParts.h"
+#include "ui/EndlessDrag.h"
+
+constexpr TCursor crRegion = 235, crFrozen = 253;
+constexpr auto SelectionAndRegions = TMEUpdate(MEUpdate_Selection | MEUpdate_Regions);
+
+void TEditorMouse::SampleMouseDown(TMouseButton button, TShiftState shift, int x, int y) {
+    if (button == mbLeft && Editor.Sample->IsEmpty()) {
+        SetCaptureControl(nullptr);  // a dialog follows
+        return Editor.Files->LoadSampleMenuClick(Editor.Menus->LoadSampleMenu);
+    }
+    const bool isLeft = button == mbLeft, isMarked = shift.Has(ssCtrl) || shift.Has(ssDouble);
+    if (button == mbMiddle || (isLeft && shift.Has(ssAlt)) || Editor.Frozen) {
+        const bool vertical = (shift.Has(ssShift) || shift.Has(ssDouble)) && Editor.AxisZoomFlags() & 2;
+        return BeginScroll(vertical ? Editor.LevelScroller : Editor.TimeScroller, x, y);
+    }
+    HitTestRegions(x, y);
+    const bool isOnRegion = HotRegion != NoRegion;
+    if (button == mbRight) {
+        const TPoint p = Editor.EnvVisual->ClientToScreen({x, y});
+        RunQuickPopupMenu(isOnRegion ? Editor.Menus->RegionMenu : Editor.Menus->WAVOptionsMenu, p.X, p.Y,
+                          Editor.EnvVisual);
+        return;  // the editor may be gone
+    }
+    if (!isLeft) return;
+    if (isOnRegion) return isMarked ? ToggleRegionSelection() : BeginRegionDrag(shift, x, y);
+    if (!shift.Has(ssShift)) return BeginSelecting(shift, x, y);
+    if (IsKeyDown(VK_RSHIFT)) return BeginTempoTuning(x, y);
+    if (isMarked && Editor.HasSelection()) return BeginMovingSelection(x, y);
+    BeginPan(shift, x, y);
+}
+
+void TEditorMouse::SampleMouseMove(TShiftState shift, int x, int y) {
+    switch (DragState) {
+        case NotDragging:
+            HitTestRegions(x, y);
+            if (HotRegion != NoRegion) return ShowRegionStatus();
+            return Editor.SetStatusText(Editor.PointText({}, Editor.PixelToTime(x), Editor.PixelToLevel(y)));
+        case Selecting:
+            UpdateAutoScroll(x, y);
+            return Select(shift, x);
+        case MovingSelection:
+            return MoveSelection(shift, x);
+        case DraggingRegion:
+        case DraggingRegionClosely:
+            return DragRegion(shift, x);
+        case TuningTempo:
+            return TuneTempo(x);
+    }
+}
+
+// ---- What is below the mouse
+
+void TEditorMouse::HitTestRegions(int x, int y) {
+    HotRegion = NoRegion;
+    TCursor cursor = Editor.Frozen ? crFrozen : crDefault;
+    float best = 1e9f;
+    const auto test = [&](const TRect& rect, int index, bool isEnd) {
+        if (rect == TWAVVisRegion::None) return;
+        if (x < rect.Left - 4 || x >= rect.Right + 5 || y < rect.Top - 3 || y >= rect.Bottom + 4) return;
+        const float distance = DistanceToRect(x, y, rect);
+        if (distance > best) return;
+        best = distance;
+        HotRegion = index;
+        HotRegionEnd = isEnd;
+        cursor = crRegion;
+    };
+    if (Editor.Sample && Editor.AllowRegions && !Editor.Frozen && !Editor.RegionsLocked)
+        for (const TWAVVisRegion& region : Editor.Painter->VisRegions()) {
+            if (!Editor.Sample->IsRegionIndexValid(region.Index)) continue;
+            test(region.StartRect, region.Index, false);
+            test(region.EndRect, region.Index, true);
+        }
+    Editor.EnvVisual->SetCursor(cursor);
+}
+
+void TEditorMouse::ShowRegionStatus() {
+    const TWAVRegion& region = *Editor.Sample->GetRegion(HotRegion);
+    String title = AnsiToString(Editor.Sample->GetRegionName(HotRegion));
+    if (region.KeyNum >= 0) title = NoteText(region.KeyNum) + L" - " + title;
+    String detail = AnsiToString(region.Info);
+    if (detail.empty()) {
+        detail = Editor.ValueText(axTime, Editor.SamplesToTime(region.SampleStart));
+        if (!region.IsMarker())
+            detail += L" to " + Editor.ValueText(axTime, Editor.SamplesToTime(double(region.SampleEnd) + 1));
+    }
+    Editor.SetStatusText(L"^^" + title + L"^" + detail);
+}
+
+// ---- The selection
+
+void TEditorMouse::ChangeSelection(double a, double b) {
+    {
+        const TEditorEdit edit(Editor, MEUpdate_Selection);
+        Editor.SetSelection(a, b);
+    }
+    Editor.ShowSelectionStatus();
+}
+
+void TEditorMouse::BeginSelecting(TShiftState shift, int x, int y) {
+    Editor.Undo->SaveUndo(L"select", ufView);
+    const double time = Editor.PixelToTime(x);
+    const bool startsAnew = shift.Has(ssCtrl) || shift.Has(ssDouble) || !Editor.HasSelection();
+    if (shift.Has(ssDouble) && shift.Has(ssTouch) && Editor.HasSelection()) return ChangeSelection(-1, -1);
+    DragState = Selecting;
+    if (startsAnew)
+        AnchorTime = std::clamp(Editor.SnapTime(time, shift), 0.0, Editor.TotalTime);
+    else  // the end that is nearer comes here
+        AnchorTime =
+            std::fabs(time - Editor.SelStart) > std::fabs(time - Editor.SelEnd) ? Editor.SelStart : Editor.SelEnd;
+    SampleMouseMove(shift, x, y);
+}
+
+void TEditorMouse::Select(TShiftState shift, int x) {
+    const double time = std::clamp(Editor.SnapTime(Editor.PixelToTime(x), shift), 0.0, Editor.TotalTime);
+    if (time == AnchorTime && !Editor.HasSelection() && !shift.Has(ssCtrl) && !shift.Has(ssDouble)) return;
+    ChangeSelection(AnchorTime, time);
+}
+
+void TEditorMouse::BeginMovingSelection(int x, int y) {
+    Editor.Undo->SaveUndo(L"shift selection", ufView);
+    DragState = MovingSelection;
+    AnchorTime = Editor.SelStart;
+    AnchorPoint = {x, y};
+    ShowPanCursor();
+}
+
+// It moves by whole steps, and so keeps its place between them.
+void TEditorMouse::MoveSelection(TShiftState shift, int x) {
+    if (!Editor.HasSelection()) return;
+    double moved = (x - AnchorPoint.X) * Editor.TimePerPixel;
+    const double offset = Editor.SnapKind == 4 ? 0 : Editor.Axes[axTime].GridOffset;
+    if (Editor.SnapKind % 2 == 0) moved = Editor.SnapTime(moved + offset, shift) - offset;
+    const double length = Editor.SelEnd - Editor.SelStart;
+    const double start = std::clamp(AnchorTime + moved, 0.0, std::max(Editor.TotalTime - length, 0.0));
+    ChangeSelection(start, start + length);
+}
+
+void TEditorMouse::ToggleRegionSelection() {
+    const double start = Editor.SamplesToTime(Editor.Sample->GetRegion(HotRegion)->SampleStart);
+    const double end = Editor.SamplesToTime(Editor.Sample->GetRegionEnd(HotRegion) + 1.0);
+    const bool isSelected = Editor.SelStart == start && Editor.SelEnd == end;
+    const String name = AnsiToString(Editor.Sample->GetRegionName(HotRegion));
+    Editor.Undo->SaveUndo((isSelected ? L"deselect " : L"select ") + name, ufView);
+    if (isSelected)
+        ChangeSelection(-1, -1);
+    else
+        ChangeSelection(start, end);
+    Editor.ScrollSelectionIntoView(true);
+}
+
+// ---- Regions
+
+void TEditorMouse::BeginRegionDrag(TShiftState shift, int x, int y) {
+    Editor.Undo->SaveUndo(L"move " + AnsiToString(Editor.Sample->GetRegionName(HotRegion)), ufProperties);
+    const TWAVRegion& region = *Editor.Sample->GetRegion(HotRegion);
+    HotRegionEnd = HotRegionEnd && !region.IsMarker();
+    const double edge = Editor.SamplesToTime(HotRegionEnd ? region.SampleEnd + 1.0 : region.SampleStart);
+    const bool isClose = IsKeyDown(VK_RSHIFT);
+    if (isClose) ZoomInAround(edge);
+    DragState = isClose ? DraggingRegionClosely : DraggingRegion;
+    AnchorTime = Editor.PixelToTime(x) - edge;
+    SampleMouseMove(shift, x, y);
+    Editor.SetDraftSpectrum(true);
+}
+
+// One pixel for each frame. The time stays where it is.
+void TEditorMouse::ZoomInAround(double time) {
+    const TQuickScroller& bar = *Editor.TimeScroller;
+    SavedViewStart = bar.Position();
+    SavedViewEnd = SavedViewStart + bar.SelLength();
+    const double span = Editor.SamplesToTime(Editor.EnvVisual->Width());
+    const double place = std::clamp((time - SavedViewStart) / bar.SelLength(), 0.0, 1.0);
+    Editor.ZoomTo(time - place * span, time + (1 - place) * span);
+    Editor.TimeScroller->StopSmoothing(true);
+}
+
+void TEditorMouse::DragRegion(TShiftState shift, int x) {
+    TWAVSample& sample = *Editor.Sample;
+    if (!sample.IsRegionIndexValid(HotRegion)) return;
+    const double time = Editor.SnapTime(Editor.PixelToTime(x) - AnchorTime, shift);
+    const int frame = Round(std::clamp(Editor.TimeToSamples(time), 0.0, double(sample.Length)));
+    const auto startTime = [&](int i) { return Editor.SamplesToTime(sample.GetRegion(i)->SampleStart); };
+    const auto endTime = [&](int i) { return Editor.SamplesToTime(sample.GetRegion(i)->SampleEnd + 1.0); };
+
+    // A selection between edges of regions goes with them.
+    int first = NoRegion, last = NoRegion;
+    const auto look = [&](int i) {
+        if (first == NoRegion && startTime(i) == Editor.SelStart) first = i;
+        if (last == NoRegion && !sample.GetRegion(i)->IsMarker() && endTime(i) == Editor.SelEnd) last = i;
+    };
+    if (Editor.HasSelection()) {
+        look(HotRegion);
+        for (int i = LoopIndex; i < sample.RegionCount(); i++) look(i);
+    }
+
+    const TEditorEdit edit(Editor, SelectionAndRegions);
+    const TRegionDrag drag = {.Region = HotRegion,
+                              .IsEnd = HotRegionEnd,
+                              .Slide = Editor.Slide,
+                              .Whole = shift.Has(ssShift),
+                              .OnlyEdge = DragState == DraggingRegionClosely};
+    if (DragRegionEdge(sample, drag, frame)) RegionsChanged = true;
+    if (first != NoRegion || last != NoRegion)
+        Editor.SetSelection(first != NoRegion ? startTime(first) : Editor.SelStart,
+                            last != NoRegion ? endTime(last) : Editor.SelEnd);
+    UpdateAutoScroll(Editor.TimeToPixel(HotRegionEnd ? endTime(HotRegion) : startTime(HotRegion)), INT_MAX);
+    sample.SortRegions(HotRegion);
+}
+
+// ---- Tempo
+
+void TEditorMouse::SetSampleTempo(double tempo, int flags) {
+    TWAVSample& sample = *Editor.Sample;
+    if (!(flags & stAlways) && sample.IsLoop && sample.Tempo == tempo) return;
+    const double start = Editor.TimeToSamples(Editor.TimeScroller->Position());
+    const double end = Editor.TimeToSamples(Editor.TimeScroller->Position() + Editor.TimeScroller->SelLength());
+    const bool hasSelection = Editor.HasSelection();
+    const double first = hasSelection ? Editor.TimeToSamples(Editor.SelStart) : 0;
+    const double last = hasSelection ? Editor.TimeToSamples(Editor.SelEnd) : 0;
+
+    const TEditorEdit edit(Editor, MEUpdate_Format | MEUpdate_Selection);
+    Editor.ClearPlayMarkers();
+    sample.Tempo = tempo;
+    sample.IsLoop = true;
+    Editor.UpdateTimeBase();
+    Editor.UpdateScrollRanges();
+    if (flags & stSelectBar) {
+        constexpr double bar = 4;
+        const double barStart = std::round(AnchorTime / bar - 0.5) * bar + Editor.Axes[axTime].GridOffset;
+        Editor.SetSelection(std::clamp(barStart, 0.0, Editor.TotalTime),
+                            std::clamp(barStart + bar, 0.0, Editor.TotalTime));
+    } else if (hasSelection) {
+        Editor.SetSelection(Editor.SamplesToTime(first), Editor.SamplesToTime(last));
+    }
+    Editor.ZoomTo(Editor.SamplesToTime(start), Editor.SamplesToTime(end));
+    Editor.TimeScroller->StopSmoothing(true);
+}
+
+// The first time this sets the downbeat, which can be dragged at once. Then any beat can be taken to where it belongs.
+void TEditorMouse::BeginTempoTuning(int x, int y) {
+    Editor.SetViewMode(0);
+    Editor.SetSnapDown(false);
+    Editor.ViewPointsBtn->SetDownNotify(true, true);
+    Editor.NotifyHost(TMEHostEvent::AutoScroll);
+    Editor.Undo->SaveUndo(L"tempo tuning", ufProperties);
+    const double tempo = Editor.Sample->Tempo > 0 ? Editor.Sample->Tempo : Editor.DefaultTempo;
+    SetSampleTempo(tempo, 0);
+    if (Editor.Sample->FindDownbeat() == NoRegion) {
+        if (!SetFirstDownbeat(x, y)) return;
+    } else {
+        DragState = TuningTempo;
+        AnchorTime = Editor.PixelToTime(x) - Editor.Axes[axTime].GridOffset;
+        SetSampleTempo(tempo, stSelectBar | stAlways);
+        Editor.NotifyHost(TMEHostEvent::Play, 0, 1);
+        Editor.NotifyHost(TMEHostEvent::CursorDrag, 0, 1);
+    }
+    SampleMouseMove({ssLeft, ssShift}, x, y);
+}
+
+bool TEditorMouse::SetFirstDownbeat(int x, int y) {
+    TWAVSample& sample = *Editor.Sample;
+    const int last = sample.Length - 1;
+    const int frame = Round(std::clamp(Editor.TimeToSamples(Editor.PixelToTime(x)), 0.0, double(last)));
+    {
+        const TEditorEdit edit(Editor, SelectionAndRegions);
+        sample.SetDownbeat(frame);
+        Editor.SetSelection(Editor.SamplesToTime(frame), Editor.SamplesToTime(sample.Length));
+        RegionsChanged = true;
+    }
+    const double around = sample.MsToFrames(3000);
+    Editor.ZoomTo(Editor.SamplesToTime(frame - around), Editor.SamplesToTime(frame + around));
+    Editor.TimeScroller->StopSmoothing(true);
+    HotRegion = sample.FindDownbeat();
+    HotRegionEnd = false;
+    if (HotRegion == NoRegion) return false;
+    DragState = DraggingRegion;
+    BeginEndlessDrag(Editor.EnvVisual, Editor.EnvVisual->ClientToScreen({x, y}), {ssLeft});
+    AnchorTime = Editor.PixelToTime(x) - Editor.SamplesToTime(frame);
+    return true;
+}
+
+// The beat that was taken stays below the mouse.
+void TEditorMouse::TuneTempo(int x) {
+    const double time = Editor.PixelToTime(x) - Editor.Axes[axTime].GridOffset;
+    if (!(time * AnchorTime > 0)) return;
+    const double tempo = std::clamp(Editor.Sample->Tempo * AnchorTime / time, 50.0, 300.0);
+    SetSampleTempo(tempo, stSelectBar);
+    Editor.SetStatusText(L"Tempo: " + FloatToStrF(tempo, 3));
+}

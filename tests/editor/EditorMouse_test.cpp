@@ -1,0 +1,294 @@
+// The editor's view under a real mouse.
+#include "editor/EditorMouse.h"
+
+#include <cmath>
+
+#include "controls/QuickBtn.h"
+#include "controls/QuickLabels.h"
+#include "controls/QuickScroller.h"
+#include "editor/EditorWindow.h"
+#include "support/ModalScript.h"
+#include "ui/EndlessDrag.h"
+
+struct EditorMouse : TEditorWindowTest {
+    TEditorMouse& Mouse = *Editor.Mouse;
+    String Status;
+    void ShowHint(TObject*, const String& text) { Status = text; }
+    int RegionEvents = 0;
+    intptr_t HostEvent(TObject*, TMEHostEvent event, int, intptr_t) {
+        RegionEvents += event == TMEHostEvent::Regions;
+        return 0;
+    }
+
+    EditorMouse() {
+        Editor.OnShowHint = Bind<&EditorMouse::ShowHint>(this);
+        Editor.OnDispatcher = Bind<&EditorMouse::HostEvent>(this);
+        Editor.SetSample(Sample.get());
+        Editor.SetSnapDown(false);
+        Editor.SetSlideDown(false);
+        Pump(100);
+    }
+    ~EditorMouse() override { Editor.SetSample(nullptr); }
+
+    TPoint Screen(int x, int y) const { return Editor.EnvVisual->ClientToScreen({x, y}); }
+    TPoint At(double time, double level = 0.5) const {
+        return Screen(Editor.TimeToPixel(time), Editor.LevelToPixel(level));
+    }
+    void MoveTo(TPoint p) const { MoveMouse(p.X, p.Y); }
+    // With keys held, which a display server may let go when the pointer jumps.
+    void DragWith(TShiftState shift, TPoint from, TPoint to) const {
+        const TPoint a = Editor.EnvVisual->ScreenToClient(from), b = Editor.EnvVisual->ScreenToClient(to);
+        Mouse.EnvVisualMouseDown(nullptr, mbLeft, shift, a.X, a.Y);
+        for (int i = 1; i <= 4; i++)
+            Mouse.EnvVisualMouseMove(nullptr, shift, a.X + (b.X - a.X) * i / 4, a.Y + (b.Y - a.Y) * i / 4);
+        Mouse.EnvVisualMouseUp(nullptr, mbLeft, shift, b.X, b.Y);
+        Pump();
+    }
+    void Click(TPoint p, TButton button = TButton::Left) const { ClickAt(p.X, p.Y, button); }
+    TPoint HandleOf(int region, bool end = false) const {
+        for (const TWAVVisRegion& visible : Editor.Painter->VisRegions()) {
+            if (visible.Index != region) continue;
+            const TRect& rect = end ? visible.EndRect : visible.StartRect;
+            return Screen(rect.Left + 1, rect.Top + 2);
+        }
+        ADD_FAILURE() << "no handle of region " << region;
+        return {};
+    }
+    double Pixel() const { return Editor.TimePerPixel; }
+};
+
+TEST_F(EditorMouse, Selects) {
+    DragMouse(At(12), At(16));
+    EXPECT_NEAR(Editor.SelStart, 12, Pixel());
+    EXPECT_NEAR(Editor.SelEnd, 16, Pixel());
+    EXPECT_EQ(Status.substr(0, 2), L"^^");
+    Click(At(17));
+    EXPECT_NEAR(Editor.SelStart, 12, Pixel()) << "the nearer end comes to a click";
+    EXPECT_NEAR(Editor.SelEnd, 17, Pixel());
+    Click(At(11));
+    EXPECT_NEAR(Editor.SelStart, 11, Pixel());
+
+    DragWith({ssCtrl}, At(14), At(13));
+    EXPECT_NEAR(Editor.SelStart, 13, Pixel()) << "Ctrl begins anew";
+    EXPECT_NEAR(Editor.SelEnd, 14, Pixel());
+
+    DragWith({ssShift, ssCtrl}, At(13.5), At(30));
+    EXPECT_EQ(Editor.SelEnd, 20);
+    EXPECT_NEAR(Editor.SelStart, 19, 2 * Pixel());
+    EXPECT_EQ(Mouse.DragState, NotDragging);
+}
+
+TEST_F(EditorMouse, ScrollsWhileItSelectsBeyondTheEdge) {
+    Editor.ZoomTo(5, 7);
+    Editor.TimeScroller->StopSmoothing(true);
+    const TPoint from = At(6), edge = Screen(Editor.EnvVisual->Width() - 1, 60);
+    MoveTo(from);
+    PressMouse();
+    MoveTo({edge.X + 40, edge.Y});
+    Pump(700);
+    ReleaseMouse();
+    const double reached = Editor.SelEnd, position = Editor.TimeScroller->Position();
+    EXPECT_GT(position, 5.2);
+    EXPECT_GT(reached, 7.2);
+    Pump(300);
+    EXPECT_EQ(Editor.TimeScroller->Position(), position) << "the release ends it";
+}
+
+TEST_F(EditorMouse, RegionsMoveToWhereTheySnap) {
+    const auto isOnGrid = [&](double time, double step) {
+        return std::fabs(time / step - std::round(time / step)) * step < Editor.SamplesToTime(1);
+    };
+    for (int kind = 0; kind < 5; kind++) {
+        SCOPED_TRACE(kind);
+        Sample->GetRegion(0)->SampleStart = 48000;
+        Sample->GetRegion(0)->SampleEnd = 71999;
+        Editor.SetSnapKind(kind);
+        Editor.SetSnapDown(true);
+        Editor.Repaint();
+        Pump();
+        const TPoint handle = HandleOf(0);
+        const int distance = kind == 1 ? Editor.TimeToPixel(8) - Editor.TimeToPixel(2) - 5 : 37;
+        const int events = RegionEvents;
+        DragWith({ssShift}, handle, {handle.X + distance, handle.Y});
+        EXPECT_GT(RegionEvents, events);
+        const int moved = Mouse.HotRegion == NoRegion ? 0 : Mouse.HotRegion;
+        const TWAVRegion& region = *Sample->GetRegion(kind == 1 ? moved : 0);
+        const double time = Editor.SamplesToTime(region.SampleStart);
+        EXPECT_EQ(region.SampleEnd - region.SampleStart, 23999) << "Shift moves the whole region";
+        switch (kind) {
+            case 0:
+                EXPECT_TRUE(isOnGrid(time, Editor.Axes[axTime].GridStep)) << time;
+                break;
+            case 1:
+                EXPECT_EQ(region.SampleStart, 4 * 48000);
+                break;
+            case 2:
+                EXPECT_NEAR(time, 2 + 37 * Pixel(), 2 * Pixel());
+                break;
+            case 3:
+                EXPECT_EQ(Sample->SnapToZeroCrossing(region.SampleStart), region.SampleStart);
+                break;
+            case 4:
+                EXPECT_TRUE(isOnGrid(time, Editor.SamplesToTime(Sample->GetRootPeriod()))) << time;
+        }
+        if (kind == 1) Sample->Regions = MakeTestSample()->Regions;
+    }
+}
+
+TEST_F(EditorMouse, DragsEndsMarkersAndTheLoop) {
+    Sample->SetLoop(240000, 287999);
+    Sample->AddRegion("M", 432000, MarkerEnd);
+    Editor.SetSelection(Editor.SamplesToTime(48000), Editor.SamplesToTime(72000));
+    Editor.Repaint();
+    Pump();
+    MoveTo(HandleOf(0));
+    EXPECT_EQ(Editor.EnvVisual->Cursor(), 235);
+    EXPECT_EQ(Status.substr(0, 5), L"^^R1^");
+    const int frames = Round(20 * Editor.SamplesPerPixel), tolerance = int(2 * Editor.SamplesPerPixel);
+    const auto drag = [&](int region, bool end, int pixels) {
+        const TPoint handle = HandleOf(region, end);
+        DragMouse(handle, {handle.X + pixels, handle.Y});
+        Pump();
+    };
+    drag(0, true, 20);
+    EXPECT_EQ(Sample->GetRegion(0)->SampleStart, 48000);
+    EXPECT_NEAR(Sample->GetRegion(0)->SampleEnd, 71999 + frames, tolerance);
+    EXPECT_DOUBLE_EQ(Editor.SelEnd, Editor.SamplesToTime(Sample->GetRegion(0)->SampleEnd + 1.0))
+        << "a selection between its edges follows";
+    drag(LoopIndex, false, 20);
+    EXPECT_NEAR(Sample->Loop.SampleStart, 240000 + frames, tolerance);
+    EXPECT_EQ(Sample->Loop.SampleEnd, 287999);
+    drag(4, false, -20);
+    EXPECT_NEAR(Sample->GetRegion(4)->SampleStart, 432000 - frames, tolerance);
+    EXPECT_TRUE(Sample->GetRegion(4)->IsMarker());
+
+    // Another window takes the mouse away.
+    MoveTo(HandleOf(1));
+    PressMouse();
+    EXPECT_EQ(Mouse.DraggedRegion(), 1);
+    SetCapture(GetDesktopWindow());
+    ReleaseCapture();
+    SendMessageW(Editor.Handle(), WM_CANCELMODE, 0, 0);
+    Pump();
+    EXPECT_EQ(Mouse.DragState, NotDragging);
+    ReleaseMouse();
+}
+
+TEST_F(EditorMouse, TunesTheTempo) {
+    Sample->IsLoop = true;
+    Sample->Tempo = 120;
+    Sample->SetDownbeat(48000);
+    Editor.RefreshView();
+    Editor.UpdateTimeBase();
+    Pump();
+    const int x = Editor.TimeToPixel(10), y = 70;  // 8 beats behind the downbeat
+    const double frame = Editor.TimeToSamples(Editor.PixelToTime(x));
+    const double beat = Editor.PixelToTime(x) - Editor.Axes[axTime].GridOffset;
+    BYTE keys[256] = {};
+    keys[VK_SHIFT] = keys[VK_RSHIFT] = 0x80;
+    SetKeyboardState(keys);
+    const TPoint from = Screen(x, y);
+    DragWith({ssShift}, from, {from.X + 60, from.Y});
+    keys[VK_SHIFT] = keys[VK_RSHIFT] = 0;
+    SetKeyboardState(keys);
+    EXPECT_NEAR(Sample->Tempo, 120 * (frame - 48000) / (frame + 60 * Editor.SamplesPerPixel - 48000), 0.5);
+    EXPECT_NEAR(Editor.PixelToTime(x + 60) - Editor.Axes[axTime].GridOffset, beat, 0.05) << "the beat went along";
+    EXPECT_EQ(Status.substr(0, 7), L"Tempo: ");
+    EXPECT_EQ(Mouse.DragState, NotDragging);
+}
+
+TEST_F(EditorMouse, RightButtonOpensMenus) {
+    const auto menuAt = [&](TPoint p) {
+        TQuickPopupMenu* open = nullptr;
+        const TModalScript script({[&] { open = GetOpenQuickPopupMenu(); }}, CloseQuickPopupMenu);
+        Click(p, TButton::Right);
+        for (int i = 0; i < 60 && !script.IsDone(); i++, Sleep(5)) Application->ProcessMessages();
+        return open;
+    };
+    EXPECT_EQ(menuAt(At(15)), Editor.Menus->WAVOptionsMenu);
+    EXPECT_EQ(menuAt(HandleOf(1)), Editor.Menus->RegionMenu);
+}
+
+// ---- Curves
+
+struct EditorMouse_Points : EditorMouse {
+    TMMap Map;
+    EditorMouse_Points() {
+        Editor.SetSample(nullptr);
+        Map.FixedLength = 1;
+        Map.Create();
+        Map.SetConstant(0.5f);
+        Map.Prepare();
+        Show(Map);
+        Editor.SetLayer(axTime, 0, TValueFormat::Percent, 0.25, 4, 0, 0);
+    }
+    ~EditorMouse_Points() override { Editor.SetEnvelope(nullptr); }
+    void Show(TCustomMEnvelope& envelope) {
+        Editor.SetEnvelope(&envelope);
+        Pump(100);
+    }
+    TPoint Point(int i) const {
+        const TMEnvVisPoint& point = Editor.Painter->VisPoints()[size_t(i)];
+        return Screen(Round(point.X), Round(point.Y));
+    }
+    TPoint Handle(int i) const {
+        const TMEnvVisPoint& point = Editor.Painter->VisPoints()[size_t(i)];
+        return Screen(Round(point.HandleX), Round(point.HandleY));
+    }
+    double Level() const { return Editor.LevelPerPixel; }
+};
+
+TEST_F(EditorMouse_Points, AddsMovesBendsAndDeletes) {
+    Click(At(0.25, 0.9), TButton::Right);
+    ASSERT_EQ(Map.Count(), 3);
+    EXPECT_NEAR(Map.PointTime(1), 0.25, Pixel());
+    EXPECT_NEAR(Map.Points[1].Value, 0.9, 2 * Level());
+    const TPoint curve = At(0.75, Map.ValueAt(0.75));
+    Click({curve.X, curve.Y - 6}, TButton::Right);
+    ASSERT_EQ(Map.Count(), 4);
+    EXPECT_NEAR(Map.Points[2].Value, 0.5 + 0.4 / 3, 0.005) << "close to the curve it lands on it";
+
+    DragMouse(Point(1), At(0.4, 0.1));
+    EXPECT_NEAR(Map.PointTime(1), 0.4, 2 * Pixel());
+    EXPECT_NEAR(Map.Points[1].Value, 0.1, 2 * Level());
+    EXPECT_EQ(Status.substr(0, 2), L"^^");
+    EXPECT_NE(Status.find(L"^Point 2/4: "), String::npos);
+    EXPECT_EQ(Map.TotalLength(), 1);
+
+    const TPoint handle = Handle(1);  // of the falling segment
+    DragMouse(handle, {handle.X, handle.Y - 40});
+    EXPECT_NEAR(Map.Points[1].Tension, -0.2, 0.03);
+    EXPECT_FALSE(IsEndlessDragging());
+    Click(Handle(1), TButton::Right);
+    EXPECT_EQ(Map.Points[1].Tension, 0);
+
+    const TPoint point = Editor.EnvVisual->ScreenToClient(Point(1));
+    Mouse.EnvVisualMouseDown(nullptr, mbRight, {ssAlt}, point.X, point.Y);
+    EXPECT_EQ(Map.Count(), 3);
+}
+
+TEST_F(EditorMouse_Points, DrawsTheCurveThatTheMouseMakes) {
+    Editor.SetStepDown(true);
+    DragMouse(At(0.2, 0.2), At(0.8, 0.9), 5);
+    for (double time = 0.25; time < 0.8; time += 0.05)
+        EXPECT_NEAR(Map.ValueAt(time), 0.2 + (time - 0.2) / 0.6 * 0.7, 2 * Level()) << time;
+    EXPECT_NEAR(Map.ValueAt(0.1), 0.35, 0.02);
+    EXPECT_LT(Map.Count(), 30) << "only the points that it needs";
+    Editor.SetStepDown(false);
+}
+
+TEST_F(EditorMouse_Points, DrawsOverASample) {
+    Editor.SetEnvelope(nullptr);
+    Editor.SetSample(Sample.get());
+    TVolMap& lane = Editor.AmpMaps.Map(1);
+    Editor.AttachEnvelope(&lane);
+    Pump(100);
+    Click(At(5, 0.8), TButton::Right);
+    ASSERT_EQ(lane.Count(), 3);
+    DragMouse(Point(1), At(10, 0.25));
+    EXPECT_NEAR(lane.ValueAt(10) + lane.Offset, 0.25, 2 * Level());
+    EXPECT_FALSE(Editor.HasSelection());
+    lane.DeletePoint(1);  // as an undo would, before the view is painted
+    Mouse.HitTestPoints(Editor.TimeToPixel(20), Editor.LevelToPixel(0.5));
+    EXPECT_LT(Mouse.HotPoint, lane.Count());
+}
