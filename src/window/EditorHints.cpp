@@ -13,7 +13,10 @@ constinit std::vector<TSynthEditorForm*> shown;
 struct THints {
     // Once per animation frame: the message loop is the host's, which doesn't tell us when the mouse has left.
     void Poll() {
-        if (!GetCaptureControl()) Application->UpdateMouseControl();
+        if (GetCaptureControl()) return;
+        Application->UpdateMouseControl();
+        const TControl* const control = Application->MouseControl();  // whose hint may have changed
+        if (control && !control->Hint().empty()) Application->SetHint(GetLongHint(control->Hint()));
     }
     void Forward(TObject*) {
         const auto owner = std::ranges::find_if(

@@ -62,9 +62,11 @@ void TEqualizerView::DrawLabels(int band, const TDispMetrics& metrics) {
     const auto draw = [&](const String& text, double frequency, int top) {
         const int x = FrequencyToX(frequency);
         if (x >= Picture->GetWidth() || x < free) return;
-        TRectD rect = {double(x), double(top), double(Picture->GetWidth()), double(top + band)};
-        Picture->DrawTextF(font, text, rect,
-                           QFT_MeasureLines | QFT_ShowAmpersand | QFT_VCenterCapitals | QFT_EndEllipsis, labelColor,
+        int width, height;
+        font.MeasureText(text, width, height);
+        if (x + width > Picture->GetWidth()) return;
+        TRectD rect = {double(x), double(top), double(x + width + 1), double(top + band)};
+        Picture->DrawTextF(font, text, rect, QFT_MeasureLines | QFT_ShowAmpersand | QFT_VCenterCapitals, labelColor,
                            272);
         free = rect.Right + metrics.Scale(4);
     };

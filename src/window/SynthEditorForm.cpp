@@ -86,7 +86,7 @@ bool TSynthEditorForm::OwnsControl(TControl* control) {
 void TSynthEditorForm::SetRecording(bool recording) {
     RecBtn->SetDown(recording);
     WAVEditor->SetEnabled(!recording && !EQPanel->Visible());
-    for (TQuickBtn* button : ToolButtons) button->SetEnabled(!recording);
+    EnableTools(!recording);
     for (TQuickLabel* label : {SmpRateLabel, NameLabel, SelLabel}) label->SetEnabled(!recording);
 }
 

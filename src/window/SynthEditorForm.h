@@ -125,7 +125,9 @@ private:
     void LogoBtnMouseDown(TObject*, TMouseButton button, TShiftState, int, int);
     void ToolClick(TObject* sender);
     void ToolMouseDown(TObject* sender, TMouseButton button, TShiftState, int, int);
-    void DragBtnMouseDown(TObject*, TMouseButton button, TShiftState, int x, int y);
+    void ToolMouseUp(TObject*, TMouseButton button, TShiftState, int, int);
+    void EnableTools(bool value);
+    void DragBtnMouseDown(int x, int y, bool copy);
     void DragBtnMouseMove(TObject*, TShiftState, int x, int y);
     void MenuBtnBeforePopup(TObject*, TPoint& p) { --p.Y; }
     void ShowButtonText(TQuickBtn* button, const String& text, bool light);

@@ -286,6 +286,8 @@ void TSynthEditorForm::BuildTools() {
     TQuickBtn* const drag = ToolButtons[DragBtn];
     drag->SetCursor(crHandPoint);
 
+    ToolButtons[SaveAsBtn]->OnMouseUp = Bind<&TSynthEditorForm::ToolMouseUp>(this);
+    EnableTools(true);
     drag->OnMouseMove = Bind<&TSynthEditorForm::DragBtnMouseMove>(this);
 }
 

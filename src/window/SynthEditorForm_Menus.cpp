@@ -55,14 +55,30 @@ void TSynthEditorForm::ToolClick(TObject* sender) {
     if (tool == UndoBtn) {
         WAVEditor->Undo->Undo();
         UpdateUndoHint();
+    } else if (tool == SaveAsBtn) {
+        WAVEditor->Files->SaveSampleAs(1);
     } else if (const TItem item = toolActions[tool].Left) {
         RunItem((*WAVEditor->Menus).*item);
     }
 }
 
-void TSynthEditorForm::ToolMouseDown(TObject* sender, TMouseButton button, TShiftState, int, int) {
+void TSynthEditorForm::ToolMouseDown(TObject* sender, TMouseButton button, TShiftState, int x, int y) {
+    const auto tool = static_cast<TQuickBtn*>(sender)->Tag;
+    if (tool == DragBtn && button != mbMiddle) return DragBtnMouseDown(x, y, button == mbRight);
     if (button != mbRight) return;
-    if (const TItem item = toolActions[static_cast<TQuickBtn*>(sender)->Tag].Right) RunItem((*WAVEditor->Menus).*item);
+    if (const TItem item = toolActions[tool].Right) RunItem((*WAVEditor->Menus).*item);
+}
+
+void TSynthEditorForm::ToolMouseUp(TObject*, TMouseButton button, TShiftState, int, int) {
+    if (button == mbRight) WAVEditor->Files->SaveSampleAs(3);  // WavPack
+}
+
+// A button whose menu item has no handler yet is grey as well.
+void TSynthEditorForm::EnableTools(bool value) {
+    for (size_t i = 0; i < NumTools; i++) {
+        const TItem item = toolActions[i].Left;
+        ToolButtons[i]->SetEnabled(value && (!item || ((*WAVEditor->Menus).*item)->OnClick));
+    }
 }
 
 // ---- The editor's main menu
@@ -171,8 +187,24 @@ void TSynthEditorForm::SynthPanelMouseWheel(TObject* sender, TShiftState shift, 
 
 // ---- Dragging the sample out
 
-void TSynthEditorForm::DragBtnMouseDown(TObject*, TMouseButton, TShiftState, int x, int y) {
-    SetDragStartPoint(x, y);
+void TSynthEditorForm::DragBtnMouseDown(int x, int y, bool copy) {
+    const TEditorMenus& menus = *WAVEditor->Menus;
+    if (!copy) return SetDragStartPoint(x, y);
+    if (WAVEditor->Sample->IsEmpty()) return;
+    WAVEditor->Commands->EditMenuCommand(menus.WCopyMenu);
+    ShowButtonText(ToolButtons[DragBtn], L"Sent to clipboard", false);
 }
 
-void TSynthEditorForm::DragBtnMouseMove(TObject*, TShiftState, int, int) {}
+void TSynthEditorForm::DragBtnMouseMove(TObject*, TShiftState, int x, int y) {
+    if (!IsDragStarted(ToolButtons[DragBtn], x, y, -1) || WAVEditor->Sample->IsEmpty()) return;
+    THostLink& host = Reverb.GetHost();
+    struct TDragging {
+        explicit TDragging(THostLink& host) : Host(host) { Host.SetDragging(true); }
+        ~TDragging() { Host.SetDragging(false); }
+        THostLink& Host;
+    } const dragging(host);
+    try {
+        WAVEditor->Files->DragSampleOut(host.ExportFolder(), host.MakeExportName({}));
+    } catch (const Exception&) {  // the drop didn't happen; the file dialogs tell more
+    }
+}

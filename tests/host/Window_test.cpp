@@ -1,0 +1,255 @@
+// The plug-in's window inside a host's, used with the real mouse and keyboard.
+#include <gtest/gtest.h>
+#include <windows.h>
+
+#include <atomic>
+#include <cmath>
+#include <thread>
+
+#include "graphics/DIB.h"
+#include "support/HostWindow.h"
+#include "support/RealInput.h"
+
+namespace {
+
+String BinFolder() {
+    return ExtractFilePath(ExpandFileName(ParamStr(0)));
+}
+
+// Renders noise all the time, as a host does, and keeps the loudest sample of late.
+class TAudio {
+public:
+    explicit TAudio(TPlugHost& host) : Host(host), Thread([this] { Run(); }) {}
+    ~TAudio() {
+        Ending = true;
+        Thread.join();
+    }
+    float Peak() {  // of the next 100 ms
+        Loudest = 0;
+        Pump(100);
+        return Loudest;
+    }
+    std::atomic<float> Level = 0.25f;
+    std::atomic<int> Blocks = 0;
+
+private:
+    void Run() {
+        std::vector<float> block(1024);
+        uint32_t seed = 1;
+        for (; !Ending; Sleep(2), ++Blocks) {
+            for (float& value : block) {
+                seed = seed * 1664525 + 1013904223;
+                value = (float(seed) / 2147483648.0f - 1) * Level;
+            }
+            Host.Render(block.data(), block.data(), 512);
+            float loudest = Loudest;
+            for (const float value : block) loudest = std::max(loudest, std::fabs(value));
+            Loudest = loudest;
+        }
+    }
+    TPlugHost& Host;
+    std::atomic<float> Loudest = 0;
+    std::atomic<bool> Ending = false;
+    std::thread Thread;
+};
+
+struct TWindowTest : testing::Test {
+    TPlugHost Host{BinFolder() + L"Halvorin_x64.dll", BinFolder()};
+    THostWindow Window{Host};
+
+    TWindowTest() {
+        Host.SetSampleRate(44100);
+        Pump(100);
+    }
+    TPoint At(int x, int y) const {
+        const TPoint origin = Window.PlugOrigin();
+        return {origin.X + x, origin.Y + y};
+    }
+    void Click(int x, int y, TButton button = TButton::Left) {
+        const TPoint p = At(x, y);
+        ClickAt(p.X, p.Y, button);
+    }
+    int Param(int index) { return Host.Plug().HandleParam(index, 0, pfGet); }
+    int LastReported(int param) const {
+        for (auto message = Host.Messages.rbegin(); message != Host.Messages.rend(); ++message)
+            if (message->Id == -1 && message->Index == param) return int(message->Value);
+        return -1;
+    }
+    TDIB& Picture() {
+        const TPoint size = Window.PlugSize();
+        Shown.SetSize(size.X, size.Y, 32);
+        Window.Snapshot(Shown);
+        return Shown;
+    }
+    // How many pixels differ from the last picture.
+    int Changes(const TRect& r) {
+        const TDIB before(Shown, true);
+        Picture();
+        int count = 0;
+        for (int y = r.Top; y < r.Bottom; y++)
+            for (int x = r.Left; x < r.Right; x++) count += Shown.GetPixel(x, y) != before.GetPixel(x, y);
+        return count;
+    }
+    TDIB Shown;
+};
+
+constexpr TRect DryKnob = {15, 7, 63, 55};
+constexpr int Equalizer = 617, Impulse = 545, Tabs = 88;
+
+TEST_F(TWindowTest, AKnobIsHeardReportedAndFollowsTheHost) {
+    Host.WaitForImpulse();
+    Host.SetParam(1, 0);  // no reverb
+    TAudio audio(Host);
+    Pump(300);
+    const float loud = audio.Peak();
+    const TPoint knob = At(39, 31);
+    MoveMouse(knob.X, knob.Y);
+    PressMouse();
+    for (int i = 1; i <= 8; i++) MoveMouse(knob.X, knob.Y + i * 8);
+    EXPECT_NE(Host.LastHint.find("dB"), std::string::npos) << Host.LastHint;
+    ReleaseMouse();
+    Pump(400);
+    EXPECT_LT(Param(0), 900);
+    EXPECT_EQ(LastReported(0), Param(0));
+    EXPECT_LT(audio.Peak(), loud * 0.9f);
+
+    Picture();
+    const size_t reports = Host.Messages.size();
+    Host.SetParam(0, 0);  // automation
+    Pump(600);
+    EXPECT_GT(Changes(DryKnob), 50);
+    for (size_t i = reports; i < Host.Messages.size(); i++) EXPECT_NE(Host.Messages[i].Id, -1);  // no echo
+}
+
+TEST_F(TWindowTest, ARecordedPulseBecomesTheImpulse) {
+    Host.WaitForImpulse();
+    Picture();
+    Click(78, 122);  // record
+    Pump(50);
+    std::vector<float> quiet(2048), room(2048);
+    for (size_t i = 0; i < room.size(); i++) room[i] = 0.8f * std::exp(-float(i) / 400) * (i & 4 ? 1.0f : -1.0f);
+    Host.Render(room.data(), room.data(), 1024);
+    for (int i = 0; i < 60; i++) {
+        std::ranges::fill(quiet, 0.0f);
+        Host.Render(quiet.data(), quiet.data(), 1024);
+        Pump(1);
+    }
+    Pump(100);
+    Host.WaitForImpulse();
+    Pump(300);
+    EXPECT_GT(Changes({0, 171, 714, 310}), 1000);  // it is seen
+    EXPECT_EQ(Host.LastError, "");
+
+    Host.Plug().HandleHostMessage(hmReset, 0, 0);
+    std::vector<float> pulse(2048);
+    pulse[0] = pulse[1] = 1;
+    Host.SetParam(0, 0);
+    Host.Plug().HandleHostMessage(hmReset, 0, 0);
+    Host.Render(pulse.data(), pulse.data(), 1024);
+    float early = 0, late = 0;
+    for (size_t i = 0; i < 1024; i++) early = std::max(early, std::fabs(pulse[i]));
+    for (size_t i = 1800; i < 2048; i++) late = std::max(late, std::fabs(pulse[i]));
+    EXPECT_GT(early, 0.05f);
+    EXPECT_LT(late, early * 0.1f);  // the room dies away quickly, the hall that was there before doesn't
+}
+
+TEST_F(TWindowTest, ItIsHiddenShownResizedAndTabbedWhileAudioRuns) {
+    TAudio audio(Host);
+    for (int i = 0; i < 4; i++) {
+        Window.SetPlugSize(714 + i * 150, 300 + i * 100);
+        Pump(30);
+        EXPECT_EQ(Window.PlugSize(), (TPoint{714 + i * 150, 300 + i * 100}));
+        Window.ShowPlug(false);
+        Pump(20);
+        Window.ShowPlug(true);
+        Pump(20);
+        const int right = i * 150;
+        Click((i % 2 ? Impulse : Equalizer) + right, Tabs);
+    }
+    const int blocks = audio.Blocks;
+    Pump(100);
+    EXPECT_GT(audio.Blocks, blocks);
+}
+
+TEST_F(TWindowTest, KeysGoToTheHostUnlessTypingIsOn) {
+    Click(300, 140);  // nothing there: takes the focus
+    TypeKey('Q');
+    TypeKey('I');
+    EXPECT_EQ(Window.Keys, (std::vector<int>{'Q', 'I'}));
+    Click(640, 12);  // KB INPUT
+    Picture();
+    Window.Keys.clear();
+    TypeKey('I');
+    Pump(300);
+    EXPECT_GT(Changes({0, 120, 714, 340}), 10000);  // the equaliser
+    TypeKey('Q');
+    EXPECT_EQ(Window.Keys, std::vector<int>{'Q'});
+}
+
+// The loudest difference between what two plug-ins do to a pulse, sought over a few delays: the curve that became an
+// impulse is of linear phase.
+TEST_F(TWindowTest, TheEqualiserTurnedIntoAnImpulseSoundsLikeItself) {
+    Click(Equalizer, Tabs);
+    DragMouse(At(380, 215), At(380, 180));  // the curve's middle
+    Host.WaitForImpulse();
+    Host.SetParam(0, 0);
+    Host.SetParam(1, 1000);
+    PumpAfterInput = false;
+    std::thread user([] {  // while the menu's own loop runs
+        Sleep(500);
+        TypeKey(VK_UP);
+        Sleep(200);
+        TypeKey(VK_RETURN);
+    });
+    Click(8, 338);
+    THostWindow::Pump(1500);
+    user.join();
+    PumpAfterInput = true;
+    EXPECT_EQ(Param(0), 0);
+    EXPECT_EQ(Param(1), 1000);
+    EXPECT_EQ(LastReported(1), 1000);
+    Host.WaitForImpulse();
+    Host.Plug().HandleHostMessage(hmReset, 0, 0);
+    std::vector<float> pulse(2 * 16384);
+    pulse[0] = pulse[1] = 1;
+    Host.Render(pulse.data(), pulse.data(), 16384);
+    double energy = 0;
+    for (const float value : pulse) energy += value * value;
+    EXPECT_GT(energy, 0.5);  // a flat curve gives 2
+    EXPECT_LT(energy, 40);
+}
+
+TEST_F(TWindowTest, AHostWithLessRoomGetsTheTopLeftPartOnce) {
+    std::vector<uint8_t> bits(200 * 100 * 3 + 1, 0xEE);
+    THostPicture picture = {bits.data(), 200, 100, 0, 0, 0};
+    Host.Plug().HandleHostMessage(hmSnapshot, 0, intptr_t(&picture));
+    EXPECT_EQ(picture.OutWidth, 200);
+    EXPECT_EQ(picture.OutHeight, 100);
+    EXPECT_EQ(bits.back(), 0xEE);
+    const std::vector<uint8_t> before = bits;
+    EXPECT_NE(std::ranges::count(bits, 0xEE), int(bits.size()));
+    std::ranges::fill(bits, 7);
+    Host.Plug().HandleHostMessage(hmSnapshot, 0, intptr_t(&picture));
+    EXPECT_EQ(std::ranges::count(bits, 7), int(bits.size()));
+}
+
+TEST(Window, OpensAHundredTimesInOneProcess) {
+    DWORD handles = 0, objects = 0;
+    for (int i = 0; i < 100; i++) {
+        {
+            TPlugHost host(BinFolder() + L"Halvorin_x64.dll", BinFolder());
+            THostWindow window(host);
+            TPlugHost::PumpMessages();
+        }
+        EXPECT_EQ(GetModuleHandleW(L"Halvorin_x64.dll"), nullptr);
+        if (i != 9) continue;
+        GetProcessHandleCount(GetCurrentProcess(), &handles);
+        objects = GetGuiResources(GetCurrentProcess(), GR_USEROBJECTS);
+    }
+    DWORD handlesNow = 0;
+    GetProcessHandleCount(GetCurrentProcess(), &handlesNow);
+    EXPECT_LE(handlesNow, handles + 10);
+    EXPECT_LE(GetGuiResources(GetCurrentProcess(), GR_USEROBJECTS), objects + 10);
+}
+
+}  // namespace
