@@ -1,11 +1,14 @@
 #include "graphics/QuickThreads.h"
 
+#include <atomic>
 #include <new>
 
 #include "core/SharedLibrary.h"
 
 static decltype(&AcquireSharedThreadBank) FindBank() {
-    static const HMODULE library = LoadSharedLibrary(L"Glintory.dll", true);
+    // Not initialised where it stands: the compiler's guard for that leaks handles whenever this library is unloaded.
+    static constinit std::atomic<HMODULE> library = nullptr;
+    if (!library) library = LoadSharedLibrary(L"Glintory.dll", true);
     decltype(&AcquireSharedThreadBank) acquire;
     BindFunction(library, acquire, "AcquireSharedThreadBank");
     return acquire;

@@ -10,16 +10,13 @@ struct TTouchFunctions {
     LRESULT(WINAPI* Pack)(const void* input, const void* evaluation);
 };
 
-const TTouchFunctions& TouchFunctions() {
-    static const TTouchFunctions functions = [] {
-        const HMODULE user = GetModuleHandleW(L"user32.dll");
-        const auto find = [user](const char* name) { return reinterpret_cast<void*>(GetProcAddress(user, name)); };
-        return TTouchFunctions{
-            reinterpret_cast<decltype(TTouchFunctions::Register)>(find("RegisterTouchHitTestingWindow")),
+// Not kept: a static that is initialised at its first use leaks handles whenever the plug-in's library is unloaded.
+TTouchFunctions TouchFunctions() {
+    const HMODULE user = GetModuleHandleW(L"user32.dll");
+    const auto find = [user](const char* name) { return reinterpret_cast<void*>(GetProcAddress(user, name)); };
+    return {reinterpret_cast<decltype(TTouchFunctions::Register)>(find("RegisterTouchHitTestingWindow")),
             reinterpret_cast<decltype(TTouchFunctions::Evaluate)>(find("EvaluateProximityToRect")),
             reinterpret_cast<decltype(TTouchFunctions::Pack)>(find("PackTouchHitTestingProximityEvaluation"))};
-    }();
-    return functions;
 }
 }  // namespace
 

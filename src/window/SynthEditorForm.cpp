@@ -178,7 +178,8 @@ intptr_t TSynthEditorForm::EditorEvent(TObject* sender, TMEHostEvent event, int,
             NoAutoScrollBtn->SetDownNotify(value == 0, true);
             return 0;
         case TMEHostEvent::StopPlayback:
-            Reverb.StopRecording();
+            // What is recorded comes as edits, too; the user can't edit meanwhile.
+            if (WAVEditor->Enabled()) Reverb.StopRecording();
             return 0;
         case TMEHostEvent::ViewOptions: {
             const auto& editor = *static_cast<TMEnvEditor*>(sender);
@@ -207,6 +208,7 @@ void TSynthEditorForm::EQIntoImpulseMenuClick(TObject*) {
     filter.SetTarget(target);
     filter.SetEQCurve(curve, false);
 
+    Reverb.StopRecording();
     WAVEditor->Undo->SaveUndoAudio(L"EQ into impulse");
     {
         const TEditorEdit edit(*WAVEditor, MEUpdate_All, false);

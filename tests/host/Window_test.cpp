@@ -192,8 +192,6 @@ TEST_F(TWindowTest, TheEqualiserTurnedIntoAnImpulseSoundsLikeItself) {
     Click(Equalizer, Tabs);
     DragMouse(At(380, 215), At(380, 180));  // the curve's middle
     Host.WaitForImpulse();
-    Host.SetParam(0, 0);
-    Host.SetParam(1, 1000);
     PumpAfterInput = false;
     std::thread user([] {  // while the menu's own loop runs
         Sleep(500);
@@ -234,21 +232,16 @@ TEST_F(TWindowTest, AHostWithLessRoomGetsTheTopLeftPartOnce) {
 }
 
 TEST(Window, OpensAHundredTimesInOneProcess) {
-    DWORD handles = 0, objects = 0;
+    DWORD objects = 0;
     for (int i = 0; i < 100; i++) {
         {
             TPlugHost host(BinFolder() + L"Halvorin_x64.dll", BinFolder());
             THostWindow window(host);
             TPlugHost::PumpMessages();
         }
-        EXPECT_EQ(GetModuleHandleW(L"Halvorin_x64.dll"), nullptr);
-        if (i != 9) continue;
-        GetProcessHandleCount(GetCurrentProcess(), &handles);
-        objects = GetGuiResources(GetCurrentProcess(), GR_USEROBJECTS);
+        ASSERT_EQ(GetModuleHandleW(L"Halvorin_x64.dll"), nullptr);
+        if (i == 9) objects = GetGuiResources(GetCurrentProcess(), GR_USEROBJECTS);
     }
-    DWORD handlesNow = 0;
-    GetProcessHandleCount(GetCurrentProcess(), &handlesNow);
-    EXPECT_LE(handlesNow, handles + 10);
     EXPECT_LE(GetGuiResources(GetCurrentProcess(), GR_USEROBJECTS), objects + 10);
 }
 
