@@ -86,6 +86,15 @@ void TNameEditForm::ColorBtnMouseDown(TObject* sender, TMouseButton button, TShi
     if (button == mbRight) UseOtherColor(index, shift.Has(ssShift));
 }
 
+// Loaded when it is needed: it brings the printing system along, which the plug-in has no use for.
+static bool ChooseColorBySystem(CHOOSECOLORW& dialog) {
+    const HMODULE library = LoadLibraryW(L"comdlg32.dll");
+    const FARPROC choose = library ? GetProcAddress(library, "ChooseColorW") : nullptr;
+    const bool isChosen = choose && reinterpret_cast<decltype(&ChooseColorW)>(reinterpret_cast<void*>(choose))(&dialog);
+    if (library) FreeLibrary(library);
+    return isChosen;
+}
+
 void TNameEditForm::PickColor(int index) {
     COLORREF custom[16];
     float hue, lightness, saturation;
@@ -99,7 +108,7 @@ void TNameEditForm::PickColor(int index) {
     dialog.lpCustColors = custom;
     dialog.Flags = CC_RGBINIT | CC_FULLOPEN | CC_ANYCOLOR;
     const TWeakRef self(this);
-    if (ChooseColorW(&dialog) && self) SetColorOf(index, int(dialog.rgbResult));
+    if (ChooseColorBySystem(dialog) && self) SetColorOf(index, int(dialog.rgbResult));
 }
 
 void TNameEditForm::ColorBtnBeforePopup(TObject* sender, TPoint& p) {

@@ -15,11 +15,10 @@
 #include "core/WinTools.h"
 #include "editor/EditorFolders.h"
 #include "editor/EditorParts.h"
-#include "graphics/DIBmp.h"
 #include "plugin/ImpulseBuilder.h"
 #include "sample/DSP_FFTFilter.h"
 #include "ui/AnimClock.h"
-#include "ui/MenuFlash.h"
+#include "ui/LayeredAnims.h"
 #include "ui/WallpaperPanels.h"
 #include "window/EditorHints.h"
 #include "window/WindowColors.h"
@@ -128,20 +127,11 @@ void TSynthEditorForm::UpdateUndoHint() {
     ShowButtonText(ToolButtons[UndoBtn], StripHintCodes(WAVEditor->Undo->LastUndoName), true);
 }
 
-// The text stands beside the button for a moment.
+// The text rises from the button.
 void TSynthEditorForm::ShowButtonText(TQuickBtn* button, const String& text, bool light) {
     if (light) button->SetFXLit(true, true);
-    if (text.empty() || !SynthPanel->Showing()) return;
-    TQuickFont font;
-    font.SetName(L"P_LargeBold");
-    font.SetHeight(SynthPanel->Metrics().ScaleF(14));
-    auto picture = std::make_unique<TDIBmp>(16, 16, 32);
-    TRect rect = {0, 0, 10000, 10000};
-    picture->RenderGlowText(font, text, rect, 0, TPixel(0xFFFFFFFF), TPixel(0xFF000000), 256, 6);
-    TPoint place = button->ClientToScreen({button->Width() - 2, button->Height() / 2 - 1});
-    place.X = std::min(place.X - 5, Screen->DesktopRect().Right - picture->GetWidth());
-    place.Y += 1 - picture->GetHeight() / 2;
-    ShowMenuFlash(std::move(picture), place, 255);
+    if (SynthPanel->ParentWindow() != WindowHandle())  // else nobody sees it
+        AnimateText(button->ClientToScreen({button->Width() - 2, button->Height() / 2 - 1}), text);
 }
 
 // ---- Latency
