@@ -2,6 +2,7 @@
 #include "editor/EditorMouse.h"
 
 #include <cmath>
+#include <cstdlib>
 
 #include "controls/QuickBtn.h"
 #include "controls/QuickLabels.h"
@@ -291,4 +292,97 @@ TEST_F(EditorMouse_Points, DrawsOverASample) {
     lane.DeletePoint(1);  // as an undo would, before the view is painted
     Mouse.HitTestPoints(Editor.TimeToPixel(20), Editor.LevelToPixel(0.5));
     EXPECT_LT(Mouse.HotPoint, lane.Count());
+}
+
+TEST_F(EditorMouse_Points, EachGestureIsOneStepBack) {
+    const int before = Editor.Undo->UndoCount();
+    Click(At(0.25, 0.9), TButton::Right);
+    DragMouse(Point(1), At(0.6, 0.2));
+    EXPECT_EQ(Editor.Undo->UndoCount(), before + 2);
+    Editor.Undo->RestoreUndo(1);
+    ASSERT_EQ(Map.Count(), 3);
+    EXPECT_NEAR(Map.PointTime(1), 0.25, Pixel());
+    Editor.Undo->RestoreUndo(2);
+    EXPECT_EQ(Map.Count(), 2);
+}
+
+TEST_F(EditorMouse_Points, ThePhaseOfAnLFOFollowsTheMouse) {
+    const auto lfo = CreateEnvelope<TMLFO>();
+    lfo->Speed = 30000;
+    lfo->Prepare();
+    Show(*lfo);
+    const double perPixel = lfo->SpeedToPhaseInc(Pixel()) / 4294967296.0;
+    const TPoint from = Screen(200, 20);
+    DragMouse(from, {from.X - 30, from.Y});
+    EXPECT_NEAR(lfo->GetStartPhase(), 30 * perPixel, 1e-6);
+    EXPECT_FALSE(Mouse.PointDragging);
+    Editor.SetEnvelope(&Map);
+}
+
+TEST_F(EditorMouse, FingersPanZoomAndSpan) {
+    const auto touch = [&](int gesture, TPoint from, TPoint to, int oldDistance = 0, int distance = 0,
+                           TPoint tap = {}) {
+        TGestureEventInfo info;
+        info.GestureID = gesture;
+        info.Location = from;
+        info.Distance = oldDistance;
+        info.TapLocation = tap;
+        bool handled = false;
+        info.Flags = {gfBegin};
+        Mouse.EnvVisualGesture(nullptr, info, handled);
+        EXPECT_TRUE(handled);
+        info.Location = to;
+        info.Distance = distance;
+        info.Flags = {gfEnd};
+        Mouse.EnvVisualGesture(nullptr, info, handled);
+        Editor.TimeScroller->StopSmoothing(true);
+        EXPECT_EQ(Mouse.DragState, NotDragging);
+        EXPECT_TRUE(Editor.PointsVisible);
+    };
+    const double middle = Editor.PixelToTime(300);
+    touch(igiZoom, {300, 50}, {300, 50}, 100, 400);
+    EXPECT_NEAR(Editor.TimeScroller->SelLength(), 5, 1e-6);
+    EXPECT_NEAR(Editor.PixelToTime(300), middle, Pixel());
+    touch(igiPan, {300, 50}, {350, 50});
+    EXPECT_NEAR(Editor.PixelToTime(350), middle, 2 * Pixel());
+    const double a = Editor.PixelToTime(100), b = Editor.PixelToTime(400);
+    touch(igiPressAndTap, {400, 50}, {100, 50}, 0, 0, {200, 50});
+    EXPECT_NEAR(Editor.TimeScroller->Position(), a, 0.01);
+    EXPECT_NEAR(Editor.TimeScroller->SelLength(), b - a, 0.01);
+    touch(igiTwoFingerTap, {}, {});
+    EXPECT_EQ(Editor.TimeScroller->SelLength(), 20);
+}
+
+// MOUSE_PICTURES=PREFIX saves what gestures look like.
+TEST_F(EditorMouse_Points, Pictures) {
+    const char* const prefix = getenv("MOUSE_PICTURES");
+    if (!prefix) GTEST_SKIP();
+    const auto shoot = [&](const wchar_t* name) {
+        Pump(300);
+        const TPoint p = Form->ClientToScreen({0, 0});
+        SaveScreenshot(AnsiToString(prefix) + name + L".png",
+                       {p.X, p.Y, p.X + Form->ClientWidth(), p.Y + Form->ClientHeight()});
+    };
+    const auto hold = [&](TPoint from, TPoint to, const wchar_t* name) {
+        MoveTo(from);
+        PressMouse();
+        MoveTo({(from.X + to.X) / 2, (from.Y + to.Y) / 2});
+        MoveTo(to);
+        shoot(name);
+        ReleaseMouse();
+    };
+    Click(At(0.25, 0.9), TButton::Right);
+    Click(At(0.7, 0.2), TButton::Right);
+    hold(Point(1), At(0.4, 0.7), L"point");
+    const TPoint handle = Handle(2);
+    hold(handle, {handle.X, handle.Y - 60}, L"tension");
+    Editor.SetStepDown(true);
+    hold(At(0.5, 0.2), At(0.9, 0.8), L"steps");
+    Editor.SetStepDown(false);
+    Editor.SetEnvelope(nullptr);
+    Editor.SetSample(Sample.get());
+    Pump(300);
+    hold(At(12), At(16), L"select");
+    const TPoint region = HandleOf(1, true);
+    hold(region, {region.X + 20, region.Y}, L"region");
 }
