@@ -3,6 +3,7 @@
 #include "controls/QuickBtn.h"
 #include "controls/QuickMemo.h"
 #include "gallery/Gallery.h"
+#include "ui/LayeredAnims.h"
 
 namespace {
 
@@ -11,6 +12,7 @@ Field* AddField(TGalleryPanel& page, const wchar_t* text, TBounds bounds, TQuick
     auto* const field = Make<Field>(&page, L"Field", bounds);
     field->SetStyle(psSoberFocus);
     field->SetColor(0x2B2723);
+    field->SetScrollerColor(0x2B2723);
     field->QuickFont().SetName(L"P_Normal");
     field->QuickFont().SetColor(0xE5F0F5);
     field->SetOptions(options);
@@ -30,6 +32,15 @@ struct TActions {
         if (!ShowNameEditEx(-1, -1, L"Track", name, color, second, icon, 0, nePresets | neSecondColor)) return;
         b->SetCaption(name);
         b->SetColor(TColor(color));
+    }
+    void Fly(TObject* button) {
+        auto* const b = static_cast<TQuickBtn*>(button);
+        AnimateText(b->ClientToScreen({b->Width(), b->Height() / 2}), L"Saved");
+    }
+    void Work(TObject*) {
+        BeginWaitAnimation();
+        Sleep(3000);
+        EndWaitAnimation();
     }
 } actions;
 
@@ -58,6 +69,8 @@ void BuildTexts(TGalleryPanel& page) {
     };
     button(L"Rename me", 16, Bind<&TActions::Name>(&actions));
     button(L"With colours", 182, Bind<&TActions::ColoredName>(&actions));
+    button(L"Say something", 348, Bind<&TActions::Fly>(&actions));
+    button(L"Work for 3 seconds", 514, Bind<&TActions::Work>(&actions));
 }
 
 const TGalleryPage texts(L"Texts", BuildTexts);

@@ -24,15 +24,30 @@ TMemoLayout::TParagraph TMemoLayout::Arrange(TQuickFont& font, std::wstring_view
     return p;
 }
 
-void TMemoLayout::Update(TQuickFont& font, String text, const TSettings& settings) {
+// Same and SameEnd: how many characters at both ends stay. The text is changed in place, since it may be long.
+bool TMemoLayout::TakeText(std::wstring_view text, size_t& same, size_t& sameEnd) {
+    same = sameEnd = 0;
+    if (Text.empty()) {
+        Text = text;
+        Text += L'\r';
+        return true;
+    }
+    const size_t oldSize = Text.size() - 1, newSize = text.size(), common = std::min(oldSize, newSize);
+    const auto begin = text.begin();
+    same = size_t(std::mismatch(begin, begin + ptrdiff_t(common), Text.begin()).first - begin);
+    if (same == oldSize && same == newSize) return false;
+    while (sameEnd < common - same && Text[oldSize - sameEnd - 1] == text[newSize - sameEnd - 1]) ++sameEnd;
+    Text.replace(same, oldSize - sameEnd - same, text.substr(same, newSize - sameEnd - same));
+    ++sameEnd;  // the CR
+    return true;
+}
+
+void TMemoLayout::Update(TQuickFont& font, std::wstring_view text, const TSettings& settings) {
     if (!(settings == Settings)) Forget();
     Settings = settings;
-    const size_t oldSize = Text.size(), newSize = text.size(), common = std::min(oldSize, newSize);
-    const size_t same =
-        size_t(std::mismatch(text.begin(), text.begin() + ptrdiff_t(common), Text.begin()).first - text.begin());
-    if (same == oldSize && same == newSize) return;
-    size_t sameEnd = 0;
-    while (sameEnd < common - same && Text[oldSize - sameEnd - 1] == text[newSize - sameEnd - 1]) ++sameEnd;
+    const size_t oldSize = Text.size();
+    size_t same, sameEnd;
+    if (!TakeText(text, same, sameEnd)) return;
 
     // From the paragraph of the first change to that of the first character behind the last one.
     size_t first = 0, last = 0, begin = 0, end = oldSize;
@@ -43,11 +58,11 @@ void TMemoLayout::Update(TQuickFont& font, String text, const TSettings& setting
         end = size_t(Paragraphs[last].Begin + Paragraphs[last].Length);
         ++last;
     }
-    const size_t newEnd = newSize - (oldSize - end);
+    const size_t newEnd = Text.size() - (oldSize - end);
     std::vector<TParagraph> changed;
     while (begin < newEnd) {
-        const size_t next = std::min(text.find(L'\r', begin), newSize - 1) + 1;
-        changed.push_back(Arrange(font, std::wstring_view(text).substr(begin, next - begin)));
+        const size_t next = Text.find(L'\r', begin) + 1;
+        changed.push_back(Arrange(font, std::wstring_view(Text).substr(begin, next - begin)));
         begin = next;
     }
     const size_t replaced = std::min(last - first, changed.size());
@@ -58,7 +73,6 @@ void TMemoLayout::Update(TQuickFont& font, String text, const TSettings& setting
     else
         Paragraphs.insert(at, std::make_move_iterator(changed.begin() + ptrdiff_t(replaced)),
                           std::make_move_iterator(changed.end()));
-    Text = std::move(text);
     PlaceParagraphs();
 }
 
@@ -123,7 +137,7 @@ void TMemoLayout::Paint(TDIB& dib, TQuickFont& font, std::wstring_view text, int
         TRect area = {x, y + offset, x + Settings.Width, y + Settings.Height};
         dib.DrawText(font, part, area, Settings.Flags, font.GetRGBAColor(), 272);
     };
-    if (text.size() != Text.size()) return draw(text, 0);  // what is shown has places of its own
+    if (text.size() + 1 != Text.size()) return draw(text, 0);  // what is shown has places of its own
     for (size_t i = ParagraphAt(top); i < Paragraphs.size() && Paragraphs[i].Top < bottom; ++i) {
         const TParagraph& p = Paragraphs[i];
         const auto chars = std::span(p.Positions).first(size_t(p.Length));

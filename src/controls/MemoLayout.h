@@ -2,7 +2,8 @@
 // Where the characters of an edited text are. The text is laid out paragraph by paragraph; an edit lays out only the
 // paragraphs that it touches, so that typing costs the same in a long text as in a short one.
 //
-// Places are relative to the area's top left corner. Each text ends with a CR, also the last paragraph.
+// Places are relative to the area's top left corner. The text has one more character here, a CR at its end: so each
+// paragraph ends with one, and there is a place behind the last character.
 #include <algorithm>
 
 #include "graphics/QuickFont.h"
@@ -16,7 +17,7 @@ public:
         int Flags = 0;              // of the text (QFT_...)
         bool operator==(const TSettings&) const = default;
     };
-    void Update(TQuickFont& font, String text, const TSettings& settings);
+    void Update(TQuickFont& font, std::wstring_view text, const TSettings& settings);
     void Forget();  // the font has changed: the next Update lays out everything
 
     int ParagraphCount() const { return int(Paragraphs.size()); }
@@ -41,6 +42,7 @@ private:
         wchar_t Pages[2] = {};              // the last changes of colour and opacity in it, and those before it:
         wchar_t PagesBefore[2] = {};        //
     };
+    bool TakeText(std::wstring_view text, size_t& same, size_t& sameEnd);  // False when nothing has changed
     TParagraph Arrange(TQuickFont& font, std::wstring_view text) const;
     void PlaceParagraphs();
     size_t ParagraphAt(double y) const;

@@ -146,8 +146,8 @@ private:
     void UpdateYOffset();
     void FontChanged();
     void Relayout();
-    String GetDisplayText(bool forPaint);
-    int UnwrappedWidth(const String& text);
+    std::wstring_view GetDisplayText(bool forPaint, String& changed);  // the text itself when nothing changes it
+    int UnwrappedWidth(std::wstring_view text);
     TPoint CharPoint(int index) const;  // in the content
 
     // ---- Caret

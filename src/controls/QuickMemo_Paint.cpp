@@ -64,19 +64,19 @@ static wchar_t PasswordCharacter() {
     return UIFontFileName == L"segoeui" ? L'\u2605' : L'*';
 }
 
-// It ends in a new line, where the caret can stand behind the last character.
-String TQuickCustomMemo::GetDisplayText(bool forPaint) {
-    String text = Data.Text;
-    if (FOptions.Has(qmPassword)) {
+std::wstring_view TQuickCustomMemo::GetDisplayText(bool forPaint, String& changed) {
+    const bool isPassword = FOptions.Has(qmPassword), isNumber = IsSingleLine() && FOptions.Has(qmNumerical);
+    if (!isPassword && (!forPaint || (!isNumber && !OnGetDisplayText))) return Data.Text;
+    changed = Data.Text;
+    double value;
+    const size_t decimals = changed.find(L'.');
+    if (isPassword)
         std::ranges::replace_if(
-            text, [](wchar_t c) { return c > L' '; }, PasswordCharacter());
-    } else if (forPaint && IsSingleLine() && FOptions.Has(qmNumerical)) {
-        double value;
-        const size_t decimals = text.find(L'.');
-        if (decimals != String::npos && TryStrToFloat(text, value)) text.insert(decimals, 1, DecimalsOpacity);
-    }
-    if (forPaint && OnGetDisplayText) OnGetDisplayText(this, text);
-    return text + L'\r';
+            changed, [](wchar_t c) { return c > L' '; }, PasswordCharacter());
+    else if (isNumber && decimals != String::npos && TryStrToFloat(changed, value))
+        changed.insert(decimals, 1, DecimalsOpacity);
+    if (forPaint && OnGetDisplayText) OnGetDisplayText(this, changed);
+    return changed;
 }
 
 void TQuickCustomMemo::TextChanged() {
@@ -102,7 +102,7 @@ void TQuickCustomMemo::LayoutScrollers() {
 }
 
 // Text that isn't wrapped has all the width it wants, except that what is right of the middle needs an edge.
-int TQuickCustomMemo::UnwrappedWidth(const String& text) {
+int TQuickCustomMemo::UnwrappedWidth(std::wstring_view text) {
     if (FAlignment == taLeftJustify) return Unbounded;
     int width = 0, height = 0;
     QuickFont().MeasureText(text, width, height, QFT_ShowAmpersand | QFT_Editing);
@@ -114,7 +114,8 @@ void TQuickCustomMemo::Relayout() {
     const TWeakRef self(this);
     const TRect client = GetClientRect();
     const TPoint margin = FTextMargin;
-    const String text = GetDisplayText(false);
+    String changed;
+    const std::wstring_view text = GetDisplayText(false, changed);
     const int height = std::max(client.Height() - 2 * margin.Y, 1);
     const auto arrange = [&](int width) {
         Layout.Update(QuickFont(), text, {width, IsSingleLine() ? height : 0, TextFlags});
@@ -125,7 +126,7 @@ void TQuickCustomMemo::Relayout() {
     if (Wraps()) {
         // A text with more paragraphs than there is room for lines needs the scroll bar anyway; it is laid out once.
         const int bar = VScrollerSize(), wide = std::max(client.Right - 2 * margin.X, bar + 32);
-        const auto paragraphs = std::ranges::count(text, L'\r');
+        const auto paragraphs = std::ranges::count(text, L'\r') + 1;
         const bool isLong = paragraphs * QuickFont().GetLineSpacing() + 2 * margin.Y > client.Height();
         contentHeight = isLong ? INT_MAX : arrange(wide);
         if (contentHeight > client.Height()) contentHeight = arrange(wide - bar);
@@ -244,7 +245,8 @@ void TQuickCustomMemo::Paint() {
         PaintSelection(dib);
         const int x = LayoutRect.Left - HPos(), y = LayoutRect.Top - VPos();
         const TRect visible = dib.GetClipRect();
-        Layout.Paint(dib, QuickFont(), GetDisplayText(true), x, y, visible.Top - y, visible.Bottom - y);
+        String changed;
+        Layout.Paint(dib, QuickFont(), GetDisplayText(true, changed), x, y, visible.Top - y, visible.Bottom - y);
         if (CaretAlpha > 0 && HasCaret && CurMode == qmFull) {
             const auto left = float(Caret.X - HPos()), top = float(Caret.Y - VPos());
             dib.FillRectF({left, top, left + CaretWidth, top + float(LineHeight)}, QuickFont().GetRGBAColor(),

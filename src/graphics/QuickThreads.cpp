@@ -5,13 +5,17 @@
 
 #include "core/SharedLibrary.h"
 
+static std::atomic<HMODULE> library;
+
 static decltype(&AcquireSharedThreadBank) FindBank() {
-    // Not initialised where it stands: the compiler's guard for that leaks handles whenever this library is unloaded.
-    static constinit std::atomic<HMODULE> library = nullptr;
     if (!library) library = LoadSharedLibrary(L"Glintory.dll", true);
     decltype(&AcquireSharedThreadBank) acquire;
     BindFunction(library, acquire, "AcquireSharedThreadBank");
     return acquire;
+}
+
+void StopQuickThreads() {
+    if (const HMODULE loaded = library.exchange(nullptr)) FreeLibrary(loaded);
 }
 
 void TThreadJobsDeleter::operator()(TThreadJobList* jobs) const {

@@ -25,3 +25,5 @@ using TThreadBank = std::unique_ptr<ISharedThreadBank, TThreadBankDeleter>;
 TThreadBank AcquireThreadBank(int mode, TThreadJobs& jobs, int count, int firstIndex, const TThreadJobMethod& callback);
 void RunThreadBankJobs(const TThreadBank& bank, const TThreadJobs& jobs);  // returns when every job has run
 void ReleaseThreadBank(TThreadBank& bank, TThreadJobs& jobs);              // what their destructors do, earlier
+
+void StopQuickThreads();  // when the library goes, after the last bank

@@ -200,14 +200,14 @@ TEST(MemoLayout, AnEditMovesTheRest) {
     TQuickFont font;
     const TMemoLayout::TSettings settings = {100, 0, QFT_WordWrap | QFT_Editing};
     const String versions[] = {
-        L"\r",
-        L"one long line that has to wrap\rtwo\rthree\r",
-        L"one long line that has to wrap, now more\rtwo\rthree\r",
+        L"",
+        L"one long line that has to wrap\rtwo\rthree",
+        L"one long line that has to wrap, now more\rtwo\rthree",
+        L"one long line that has to wrap, now moretwo\rthree",
         L"one long line that has to wrap, now moretwo\rthree\r",
-        L"one long line that has to wrap, now moretwo\rthree\r\r",
-        L"x\r\rone long line that has to wrap, now moretwo\rthree\r\r",
-        L"x\r\r",
+        L"x\r\rone long line that has to wrap, now moretwo\rthree\r",
         L"x\r",
+        L"x",
     };
     TMemoLayout edited;
     for (const String& text : versions) {
@@ -216,7 +216,7 @@ TEST(MemoLayout, AnEditMovesTheRest) {
         edited.Update(font, text, settings);
         EXPECT_EQ(edited.ParagraphCount(), fresh.ParagraphCount());
         EXPECT_EQ(edited.Bottom(), fresh.Bottom());
-        for (int i = 0; i < int(text.size()); ++i) {
+        for (int i = 0; i <= int(text.size()); ++i) {
             const TQFCharPos a = edited.GetPos(i), b = fresh.GetPos(i);
             EXPECT_EQ(a.Left, b.Left);
             EXPECT_EQ(a.LineTop, b.LineTop);

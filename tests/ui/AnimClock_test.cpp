@@ -1,7 +1,9 @@
 #include "ui/AnimClock.h"
 
 #include <gtest/gtest.h>
+
 #include <windows.h>
+#include "graphics/QuickThreads.h"
 
 #include <atomic>
 #include <cmath>
@@ -100,6 +102,7 @@ TEST(AnimClock, ListenersRunOnTheClocksThreadAndStopWhenRemoved) {
 
 TEST(AnimClock, NothingOfItIsLeftWhenItsLibraryGoes) {
     ReleaseAnimClock();
+    StopQuickThreads();
     const String path = ResolveSharedDllPath(L"Glintory.dll", true);
     Animation animation;
     for (int i = 0; i < 100; i++) {

@@ -101,6 +101,7 @@ public:
         Source->DragBitmap = &Picture;
         Picture.FillRect(Picture.GetBoundsRect(), OpaquePixelOf(clLime), 256);
     }
+    void TearDown() override { Pump(600); }  // until the picture has gone
     void WriteFile(TObject*, TDragType, bool&) {
         ++Drops;
         if (Fails) throw Exception(L"The disk is full");
