@@ -1,0 +1,210 @@
+#pragma once
+// The form that all languages are compiled to: instructions on the registers of a function, whose types were settled
+// by the compiler. A called function's registers begin at its first argument; the result takes that one's place.
+#include "script/Host.h"
+
+namespace script {
+
+// Comments: a, b, c are registers unless said otherwise, k is the constant beside them.
+enum class Op : uint16_t {
+    Move,
+    Const,  // a = b; a = k
+    GetGlobal,
+    SetGlobal,  // a = global k; global k = a
+    GetRef,
+    SetRef,  // a = *b; *a = b
+    Address,
+    AddressGlobal,
+    AddressCell,
+    NewCell,
+    GetCell,
+    SetCell,  // a variable that inner functions share: a = cell with the value a; a = [b]; [a] = b
+    // a = b op c, and the same with k in the place of c
+    AddI,
+    AddIK,
+    SubI,
+    SubIK,
+    MulI,
+    MulIK,
+    AndI,
+    AndIK,
+    OrI,
+    OrIK,
+    XorI,
+    XorIK,
+    ShlI,
+    ShlIK,
+    ShrI,
+    ShrIK,
+    DivI,
+    DivIK,
+    ModI,
+    ModIK,
+    AddR,
+    AddRK,
+    SubR,
+    SubRK,
+    MulR,
+    MulRK,
+    DivR,
+    DivRK,
+    EqI,
+    EqIK,
+    NeI,
+    NeIK,
+    LtI,
+    LtIK,
+    LeI,
+    LeIK,
+    GtI,
+    GtIK,
+    GeI,
+    GeIK,
+    EqR,
+    EqRK,
+    NeR,
+    NeRK,
+    LtR,
+    LtRK,
+    LeR,
+    LeRK,
+    GtR,
+    GtRK,
+    GeR,
+    GeRK,
+    AddA,
+    AddAK,
+    SubA,
+    SubAK,
+    MulA,
+    MulAK,
+    DivA,
+    DivAK,
+    ModA,
+    ModAK,
+    LtA,
+    LtAK,
+    LeA,
+    LeAK,
+    GtA,
+    GtAK,
+    GeA,
+    GeAK,
+    EqA,
+    EqAK,
+    NeA,
+    NeAK,
+    SameA,
+    SameAK,
+    DifferA,
+    DifferAK,
+    PowR,
+    ModR,
+    AndA,
+    OrA,
+    XorA,
+    ShlA,
+    ShrA,
+    UshrA,
+    InA,
+    NegI,
+    NegR,
+    NotI,
+    NotB,
+    NotA,
+    TypeOf,
+    Join,
+    EqT,
+    NeT,
+    LtT,
+    LeT,
+    GtT,
+    GeT,
+    AddSet,
+    InSet,
+    Union,
+    Minus,
+    Common,
+    EqS,
+    NeS,
+    LeS,
+    GeS,  // AddSet: a gets b..c
+    IntToReal,
+    RealToInt,  // c: round, else cut off
+    ToAny,
+    FromAny,
+    Truth,  // k: the type
+    Code,
+    Letter,  // a = the number of the character b, and back
+    Jump,
+    JumpIf,
+    JumpIfNot,  // k instructions on, or back, when a
+    JumpLtI,
+    JumpLeI,
+    JumpLtR,
+    JumpLeR,
+    JumpLtA,
+    JumpLeA,  // to k unless a < b
+    CountUp,
+    CountDown,
+    CountStep,  // a steps on to k unless b is reached; c: the step
+    New,
+    CopyValue,  // of the type k
+    Length,
+    SetLength,  // a = length of b; a gets the length b (type k)
+    GetItem,
+    SetItem,
+    GetField,
+    SetField,  // a = b[c], a[b] = c, counted from k; a = b.k, a.k = c
+    GetLetter,
+    SetLetter,
+    GetAny,
+    SetAny,
+    GetAnyItem,
+    SetAnyItem,
+    List,  // a = b.k; a.k = b; a = b[c]; a[b] = c; a = what "for each" visits
+    NewMap,
+    NewArray,
+    Push,
+    MakeFunction,
+    CallScript,
+    CallClosure,
+    CallHost,
+    CallLibrary,
+    CallAny,
+    CallMethod,  // at a; b: closure or count
+    Return,
+    Try,
+    EndTry,
+    Raise,
+    NilCheck
+};
+
+struct Instruction {
+    Op op;
+    uint16_t a, b, c;
+    Slot k;
+};
+
+struct Function {
+    struct Param {
+        std::string name;
+        const Type* type;
+        bool reference = false, constant = false, optional = false;
+        Slot value{};  // when it is left out
+    };
+    std::string name, module;
+    std::vector<Param> params;
+    const Type* result = &VoidType;
+    std::vector<Instruction> code;
+    std::vector<int> lines;
+    size_t registers = 1;
+    std::vector<uint16_t> captured;  // registers of the function around it
+    NativeRoutine native;
+    bool frees = false;          // the object that it is called for
+    std::string library, entry;  // entry: the name as it is written, or that in the DLL
+    mutable void* address = nullptr;
+    bool defined = false;
+};
+
+}  // namespace script

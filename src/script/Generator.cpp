@@ -1,0 +1,435 @@
+#include "script/Generator.h"
+
+#include "script/Machine.h"
+
+namespace script {
+
+std::string Lower(std::string text) {
+    for (char& c : text) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
+    return text;
+}
+
+namespace {
+
+// Scripts calculate with 64 bits whatever the name; the size matters to DLLs.
+const Type Int64{Kind::Int, "int64"}, Cardinal{.kind = Kind::Int, .name = "cardinal", .bytes = 4, .isUnsigned = true},
+    Word{.kind = Kind::Int, .name = "word", .bytes = 2, .isUnsigned = true},
+    Byte{.kind = Kind::Int, .name = "byte", .bytes = 1, .isUnsigned = true},
+    Small{.kind = Kind::Int, .name = "smallint", .bytes = 2}, Short{.kind = Kind::Int, .name = "shortint", .bytes = 1},
+    Single{.kind = Kind::Real, .name = "single", .bytes = 4};
+
+// The names that functions inside this tree use.
+void Collect(const Node* node, bool inside, std::set<std::string, std::less<>>& names) {
+    if (!node) return;
+    if (inside && node->form == Form::Name) names.insert(node->text);
+    for (const Node* const kid : node->kids) Collect(kid, inside || node->form == Form::Function, names);
+}
+
+}  // namespace
+
+Generator::Generator(Program& program, Module& module, std::vector<Message>& errors)
+    : program(program), module(module), errors(errors) {}
+
+void Generator::Run() {
+    Function& main = program.functions.emplace_back();
+    main.name = module.name;
+    main.module = module.name;
+    Body top{&main, nullptr, {}, {}, Machine::Globals, -1, {}, {}, true};
+    body = &top;
+    main.registers = Machine::Globals + 1;
+    Declarations(module.root->kids);
+    for (const Node* const node : module.root->kids) Statement(node);
+    Emit(Op::Return, Machine::Globals);
+    program.mains.push_back(&main);
+    for (const auto& [name, symbol] : own) program.globals[name] = symbol;
+    if (JavaScript())  // the other languages write small letters
+        for (const auto& [name, symbol] : own) program.globals.try_emplace(Lower(name), symbol);
+}
+
+// ---- Declarations
+
+void Generator::Declarations(const std::vector<Node*>& nodes) {
+    const auto guarded = [&](const Node* node, auto&& action) {
+        try {
+            line = node->line;
+            action();
+        } catch (const Error& error) {
+            errors.push_back({error.what(), module.name, error.line ? error.line : node->line});
+        }
+    };
+    // Pascal: in their order, since a type may need a constant. What the others declare is known everywhere.
+    for (const Node* const node : nodes) {
+        if (!node) continue;
+        if (node->form == Form::Const) guarded(node, [&] { DeclareConstant(*node); });
+        if (node->form == Form::TypeName)
+            guarded(node, [&] {
+                const Type* type = TypeOf(node->type);
+                body->scope[node->text] = {Symbol::TypeName, 0, type};
+                if (body->main) own[node->text] = {Symbol::TypeName, 0, type};
+            });
+        if (node->form == Form::Function) guarded(node, [&] { DeclareRoutine(*node); });
+        if (module.language == Language::Pascal && node->form == Form::Var)
+            guarded(node, [&] { DeclareVariable(node->text, TypeOf(node->type)); });
+    }
+    if (Loose())
+        for (const Node* const node : nodes)
+            if (node) guarded(node, [&] { Hoist(node); });
+    // A routine may call any other of them.
+    for (const Node* const node : nodes)
+        if (node && node->form == Form::Function && node->kids.back() && functionOf.contains(node))
+            guarded(node, [&] { Compile(*node, *functionOf.at(node)); });
+    if (body->main) return;
+    for (const Node* const node : nodes) {  // inner routines know each other, so all variables are there by now
+        if (!node || node->form != Form::Function || !functionOf.contains(node)) continue;
+        const Symbol& symbol = body->scope.at(node->text);
+        const uint16_t closure = NewRegister();
+        Emit(Op::MakeFunction, closure, 0, 0, PointerSlot(functionOf[node]));
+        Emit(symbol.place == Symbol::Cell ? Op::SetCell : Op::Move, symbol.index, closure);
+    }
+}
+
+void Generator::DeclareVariable(const std::string& name, const Type* type, bool fixed) {
+    if (type->kind == Kind::Void) Fail("'" + name + "' needs a type");
+    if (body->main) {
+        const auto found = own.find(name);
+        if (found != own.end()) {
+            if (Loose() || found->second.place == Symbol::Routine) return;
+            Fail("'" + name + "' is declared twice");
+        }
+        if (program.globalCount >= Machine::Globals) Fail("The script has too many variables");
+        const size_t index = program.globalCount++;
+        own[name] = {Symbol::Global, index, type, {}, nullptr, fixed};
+        if (type->kind == Kind::Fixed || type->kind == Kind::Record)
+            Emit(Op::New, index, 0, 0, PointerSlot(type));
+        else if (JavaScript())
+            Emit(Op::Const, index, 0, 0, Undefined);
+        return;
+    }
+    if (body->scope.contains(name)) {
+        if (Loose()) return;
+        Fail("'" + name + "' is declared twice");
+    }
+    const bool shared = body->shared.contains(name);
+    const uint16_t index = NewRegister();
+    body->scope[name] = {shared ? Symbol::Cell : Symbol::Register, index, type, {}, nullptr, fixed};
+    if (type->kind == Kind::Fixed || type->kind == Kind::Record)
+        Emit(Op::New, index, 0, 0, PointerSlot(type));
+    else if (JavaScript())
+        Emit(Op::Const, index, 0, 0, Undefined);
+    if (shared) Emit(Op::NewCell, index);
+}
+
+// The variables of JavaScript and Basic belong to their whole function, wherever they are declared. Those that are only
+// used are variables as well.
+void Generator::Hoist(const Node* node) {
+    if (!node || node->form == Form::Function) return;
+    line = node->line;
+    const auto implied = [&](const Node* name) {
+        if (!name || name->form != Form::Name || name->text == body->function->name) return;
+        const Symbol* const known = Find(name->text);
+        if (!known || (known->function && !FindExact(name->text))) DeclareVariable(name->text, &AnyType);
+    };
+    if (node->form == Form::Var) DeclareVariable(node->text, node->type ? TypeOf(node->type) : &AnyType);
+    if (node->form == Form::Assign || node->form == Form::Each || node->form == Form::Count) implied(node->kids[0]);
+    if (node->form == Form::On && node->kids[0]) DeclareVariable(node->kids[0]->text, &AnyType);
+    for (const Node* const kid : node->kids) Hoist(kid);
+}
+
+void Generator::DeclareConstant(const Node& node) {
+    const size_t start = Here();
+    Value value = Evaluate(*node.kids[0]);
+    if (node.type) value = Convert(value, TypeOf(node.type));
+    if (!value.literal || Here() != start) {  // calculated when the script begins
+        DeclareVariable(node.text, value.type, true);
+        Place place = {};
+        place.symbol = *Find(node.text);
+        place.type = value.type;
+        Store(place, value);
+        return;
+    }
+    (body->main ? own : body->scope)[node.text] = {Symbol::Constant, 0, value.type, value.k};
+}
+
+Function* Generator::Signature(Program& program, const Node& node,
+                               const std::function<const Type*(const Node*)>& type) {
+    Function& function = program.functions.emplace_back();
+    function.name = node.text;
+    function.entry = node.entry.empty() ? node.text : node.entry;
+    if (node.type) function.result = type(node.type);
+    for (size_t i = 0; i + 1 < node.kids.size(); i++) {
+        const Node& from = *node.kids[i];
+        Function::Param& param = function.params.emplace_back();
+        param = {from.text, from.type ? type(from.type) : &AnyType, from.flag, from.number != 0};
+        if (from.kids.empty()) continue;
+        const Node* value = from.kids[0];
+        const bool negative = value->form == Form::Unary && value->text == "-";
+        if (negative) value = value->kids[0];
+        param.optional = true;
+        const double sign = negative ? -1 : 1;
+        const bool number = value->form == Form::Int || value->form == Form::Real;
+        std::string name = value->text;
+        if (param.type->kind == Kind::Int && value->form == Form::Int)
+            param.value.i = negative ? -value->number : value->number;
+        else if (param.type->kind == Kind::Int && Lower(name) == "maxint")
+            param.value.i = INT32_MAX;
+        else if ((param.type->kind == Kind::Real || param.type->kind == Kind::Any) && number)
+            param.value.d = sign * value->real;
+        else if (param.type->kind == Kind::Bool && value->form == Form::Bool)
+            param.value.i = value->number;
+        else if (param.type->kind == Kind::Text && value->form == Form::Text)
+            param.value = program.heap.Pin(program.heap.NewText(value->text));
+        else if (param.type->kind == Kind::Any && value->form == Form::Text)
+            param.value = AnyObject(program.heap.Pin(program.heap.NewText(value->text)).o);
+        else if (param.type->kind == Kind::Any && value->form == Form::Bool)
+            param.value = AnyBool(value->number);
+        else if (param.type->kind == Kind::Any && value->form == Form::Nil)
+            param.value = Null;
+        else if (value->form != Form::Nil)
+            throw Error("The default of '" + param.name + "' must be a plain value", from.line);
+    }
+    return &function;
+}
+
+Function* Generator::Declare(Program& program, const Node& header, const HostClass* self) {
+    Function* const function = Signature(program, header, [&](const Node* node) -> const Type* {
+        const Type* const type = node->form == Form::NamedType ? FindType(program, nullptr, node->text) : nullptr;
+        if (!type) throw Error("The type of '" + header.text + "' is unknown");
+        return type;
+    });
+    if (self && !header.flag) function->params.insert(function->params.begin(), {"self", &self->type});
+    if (header.flag) function->result = &self->type;
+    return function;
+}
+
+void Generator::DeclareRoutine(const Node& node) {
+    Scope& scope = body->main ? own : body->scope;
+    const auto found = scope.find(node.text);
+    if (found != scope.end() && found->second.function && !found->second.function->defined) {
+        // Declared before, in a unit's interface or as "forward".
+        Function* const function = const_cast<Function*>(found->second.function);
+        function->defined = node.kids.back() != nullptr;
+        functionOf[&node] = function;
+        return;
+    }
+    if (found != scope.end() && (!Loose() || found->second.place != Symbol::Global))
+        Fail("'" + node.text + "' is declared twice");
+    Function* const function = Signature(program, node, [&](const Node* type) { return TypeOf(type); });
+    if (JavaScript()) function->result = &AnyType;
+    function->module = module.name;
+    function->library = node.library;
+    function->defined = node.kids.back() || !node.library.empty();
+    functionOf[&node] = function;
+    if (body->main) {
+        scope[node.text] = {Symbol::Routine, 0, function->result, {}, function, true};
+        return;
+    }
+    DeclareVariable(node.text, &AnyType, true);
+    scope[node.text].function = function;
+}
+
+void Generator::Compile(const Node& node, Function& function) {
+    Body inner{&function, body, {}, {}, 0, -1, {}, {}, false};
+    Collect(node.kids.back(), false, inner.shared);
+    Body* const outer = body;
+    body = &inner;
+    try {
+        CompileBody(node, function, inner);
+    } catch (...) {
+        body = outer;
+        throw;
+    }
+    body = outer;
+}
+
+void Generator::CompileBody(const Node& node, Function& function, Body& inner) {
+    NewRegister(std::max<size_t>(function.params.size(), 1));
+    for (size_t i = 0; i < function.params.size(); i++) {
+        const Function::Param& param = function.params[i];
+        Symbol symbol{param.reference ? Symbol::Reference : Symbol::Register, i, param.type};
+        symbol.fixed = param.constant;
+        if (inner.scope.contains(param.name)) Fail("'" + param.name + "' is declared twice");
+        inner.scope[param.name] = symbol;
+    }
+    // Variables of the functions around this one. Global ones need no help.
+    std::set<std::string, std::less<>> used;
+    Collect(node.kids.back(), true, used);
+    inner.next = function.params.size();
+    if (!inner.outer->main) {
+        for (const std::string& name : used) {
+            const auto found = inner.outer->scope.find(name);
+            if (found == inner.outer->scope.end() || inner.scope.contains(name) || name == "result") continue;
+            if (found->second.place == Symbol::Constant || found->second.place == Symbol::TypeName) {
+                inner.scope[name] = found->second;
+                continue;
+            }
+            if (function.captured.size() > 500) Fail("This routine uses too many variables of those around it");
+            function.captured.push_back(uint16_t(found->second.index));
+            Symbol symbol = found->second;
+            symbol.index = NewRegister();
+            inner.scope[name] = symbol;
+        }
+    }
+    if (inner.next == 0) NewRegister();
+    for (auto& [name, symbol] : inner.scope) {
+        if (symbol.place != Symbol::Register || !inner.shared.contains(name) || symbol.index >= function.params.size())
+            continue;
+        symbol.place = Symbol::Cell;
+        Emit(Op::NewCell, symbol.index);
+    }
+    if (function.result->kind != Kind::Void) {
+        inner.result = NewRegister();
+        if (JavaScript())
+            Emit(Op::Const, size_t(inner.result), 0, 0, Undefined);
+        else if (function.result->kind == Kind::Fixed || function.result->kind == Kind::Record)
+            Emit(Op::New, size_t(inner.result), 0, 0, PointerSlot(function.result));
+        if (!JavaScript()) {
+            if (module.language == Language::Pascal && !inner.scope.contains("result"))
+                inner.scope["result"] = {Symbol::Register, size_t(inner.result), function.result};
+        }
+    }
+    const Node& block = *node.kids.back();
+    Declarations(block.form == Form::Block ? block.kids : std::vector<Node*>{});
+    Statement(&block);
+    Emit(Op::Return, inner.result < 0 ? 0 : size_t(inner.result));
+}
+
+const Type* Generator::FindType(Program& program, const Scope* locals, const std::string& name) {
+    static constexpr struct {
+        std::string_view name;
+        const Type* type;
+    } known[] = {{"integer", &IntType},
+                 {"int", &IntType},
+                 {"longint", &IntType},
+                 {"long", &IntType},
+                 {"int64", &Int64},
+                 {"cardinal", &Cardinal},
+                 {"longword", &Cardinal},
+                 {"word", &Word},
+                 {"smallint", &Small},
+                 {"short", &Small},
+                 {"byte", &Byte},
+                 {"shortint", &Short},
+                 {"double", &RealType},
+                 {"extended", &RealType},
+                 {"real", &RealType},
+                 {"single", &Single},
+                 {"currency", &RealType},
+                 {"boolean", &BoolType},
+                 {"bool", &BoolType},
+                 {"string", &TextType},
+                 {"ansistring", &TextType},
+                 {"widestring", &TextType},
+                 {"unicodestring", &TextType},
+                 {"char", &TextType},
+                 {"ansichar", &TextType},
+                 {"pchar", &TextType},
+                 {"pansichar", &TextType},
+                 {"variant", &AnyType},
+                 {"object", &AnyType},
+                 {"exception", &AnyType}};
+    const std::string lower = Lower(name);
+    for (const Scope* const scope :
+         {locals, const_cast<const Scope*>(&program.globals), const_cast<const Scope*>(&program.host)}) {
+        if (!scope) continue;
+        const auto found = scope->find(lower);
+        if (found != scope->end() && found->second.place == Symbol::TypeName) return found->second.type;
+    }
+    for (const auto& entry : known)
+        if (entry.name == lower) return entry.type;
+    return nullptr;
+}
+
+const Type* Generator::TypeOf(const Node* node) {
+    line = node->line;
+    const auto number = [&](const Node* bound) {
+        const Value value = Evaluate(*bound);
+        if (!value.literal || (value.type->kind != Kind::Int && value.type->kind != Kind::Bool))
+            Fail("The bounds of an array must be fixed numbers");
+        return value.k.i;
+    };
+    switch (node->form) {
+        case Form::NamedType: {
+            for (Body* scope = body; scope; scope = scope->outer)
+                if (const Type* const type = FindType(program, scope->outer ? &scope->scope : &own, node->text))
+                    return type;
+            Fail("'" + node->text + "' is no type");
+        }
+        case Form::EnumType: {
+            for (size_t i = 0; i < node->kids.size(); i++)
+                (body->main ? own : body->scope)[node->kids[i]->text] = {Symbol::Constant, 0, &IntType,
+                                                                         IntSlot(int64_t(i))};
+            return &IntType;
+        }
+        case Form::SetType:
+            TypeOf(node->kids[0]);
+            return &SetType;
+        case Form::RecordType: {
+            Type type{Kind::Record, "record"};
+            for (const Node* const field : node->kids) type.fields.push_back({field->text, TypeOf(field->type)});
+            return &program.types.emplace_back(type);
+        }
+        case Form::ArrayType: {
+            Type type{Kind::Array, "array", TypeOf(node->kids[0])};
+            if (node->kids.size() > 1) {
+                const Node& range = *node->kids[1];
+                type.kind = Kind::Fixed;
+                if (range.form != Form::Range) Fail("An array needs its bounds, as in array[0..9]");
+                type.low = number(range.kids[0]);
+                type.high = number(range.kids[1]);
+                if (type.high < type.low || type.high - type.low > (int64_t(1) << 30))
+                    Fail("This array has impossible bounds");
+            } else {
+                if (type.element == &AnyType) return &AnyArrayType;
+                for (const Type& old : program.types)  // the same wherever it is written
+                    if (old.kind == Kind::Array && old.element == type.element) return &old;
+            }
+            return &program.types.emplace_back(type);
+        }
+        default:
+            Fail("This is no type");
+    }
+}
+
+const Symbol* Generator::FindExact(std::string_view name) const {
+    const auto look = [&](const Scope& scope) -> const Symbol* {
+        const auto found = scope.find(name);
+        return found == scope.end() ? nullptr : &found->second;
+    };
+    if (const Symbol* const symbol = look(body->scope)) return symbol;
+    if (const Symbol* const symbol = look(own)) return symbol;
+    return look(program.globals);
+}
+
+const Symbol* Generator::Find(const std::string& name) {
+    if (const Symbol* const symbol = FindExact(name)) return symbol;
+    const std::string lower = Lower(name);
+    if (JavaScript())
+        if (const auto found = program.globals.find(lower); found != program.globals.end() && found->second.function)
+            return &found->second;
+    static constexpr std::string_view prefixes[] = {"pascal:", "javascript:", "basic:"};
+    auto found = program.host.find(std::string(prefixes[size_t(module.language)]) + lower);
+    if (found == program.host.end()) found = program.host.find(lower);
+    return found == program.host.end() ? nullptr : &found->second;
+}
+
+// ---- Code
+
+uint16_t Generator::NewRegister(size_t count) {
+    const size_t first = body->next;
+    body->next += count;
+    if (body->next > 60000) Fail("This routine is too large");
+    body->function->registers = std::max(body->function->registers, body->next + 1);
+    return uint16_t(first);
+}
+
+size_t Generator::Emit(Op op, size_t a, size_t b, size_t c, Slot k) {
+    body->function->code.push_back({op, uint16_t(a), uint16_t(b), uint16_t(c), k});
+    body->function->lines.push_back(line);
+    return Here() - 1;
+}
+
+void Generator::JumpTo(size_t target, Op op, size_t a, size_t b, size_t c) {
+    Emit(op, a, b, c, IntSlot(int64_t(target) - int64_t(Here())));
+}
+
+}  // namespace script

@@ -1,0 +1,193 @@
+#pragma once
+// Turns the tree of a module into code: finds out what each name means and which type each value has, and reports what
+// doesn't fit with its line.
+#include <deque>
+#include <functional>
+#include <map>
+#include <memory>
+#include <set>
+
+#include "script/Code.h"
+#include "script/Syntax.h"
+
+namespace script {
+
+struct Symbol {
+    enum Place { Register, Global, Reference, Cell, Constant, Routine, TypeName } place = Register;
+    size_t index = 0;
+    const Type* type = &AnyType;
+    Slot value{};                        // of a constant
+    const Function* function = nullptr;  // a routine, also one in a register or cell
+    bool fixed = false;                  // can't be assigned to
+};
+using Scope = std::map<std::string, Symbol, std::less<>>;
+
+// All that a script and its units consist of.
+struct Program {
+    Heap heap;
+    HostObjects objects;
+    std::deque<Type> types;
+    std::deque<Function> functions;
+    std::deque<HostClass> classes;
+    std::vector<const Function*> mains;  // of the units first
+    Scope host, globals;
+    size_t globalCount = 1;  // the first register takes the results of the main parts
+};
+
+// A variable of the host: its register, and where the host keeps it.
+struct HostVariable {
+    size_t index;
+    const Type* type;
+    void* address;
+};
+
+class Generator {
+public:
+    Generator(Program& program, Module& module, std::vector<Message>& errors);
+    void Run();
+
+    // The declaration of a routine, as hosts give it. Self: the class that it is a method of.
+    static Function* Declare(Program& program, const Node& header, const HostClass* self);
+
+private:
+    struct Value {
+        const Type* type = &VoidType;
+        uint16_t reg = 0;
+        bool literal = false;
+        Slot k{};
+        bool fresh = false;  // nobody else has it: needn't be copied
+    };
+    struct Place {
+        enum Kind { Variable, Item, Field, Letter, AnyMember, AnyItem, Property } kind = Variable;
+        Symbol symbol;
+        const Type* type = &AnyType;
+        uint16_t container = 0, index = 0;
+        Slot k{};
+        const HostClass::Member* property = nullptr;
+        std::shared_ptr<Place> owner;  // of a letter
+    };
+    struct Loop {
+        std::vector<size_t> breaks, continues;
+        size_t cleanups;  // what was open when the loop began
+        bool isSwitch;
+    };
+    struct Cleanup {
+        const Node* block;  // of a "finally"; null: only a handler is open
+    };
+    struct Body {
+        Function* function;
+        Body* outer;
+        Scope scope;
+        std::set<std::string, std::less<>> shared;  // names that inner functions use
+        size_t next = 0;
+        int result = -1;  // the register of the result
+        std::vector<Loop> loops;
+        std::vector<Cleanup> cleanups;
+        bool main = false;
+    };
+
+    // Declarations
+    void Declarations(const std::vector<Node*>& nodes);
+    void DeclareVariable(const std::string& name, const Type* type, bool fixed = false);
+    void Hoist(const Node* node);
+    void DeclareConstant(const Node& node);
+    void DeclareRoutine(const Node& node);
+    void Compile(const Node& node, Function& function);
+    void CompileBody(const Node& node, Function& function, Body& inner);
+    const Type* TypeOf(const Node* node);
+    static const Type* FindType(Program& program, const Scope* locals, const std::string& name);
+    static Function* Signature(Program& program, const Node& node, const std::function<const Type*(const Node*)>& type);
+
+    // Statements
+    void Statement(const Node* node);
+    void Perform(const Node& node);
+    void If(const Node& node);
+    void While(const Node& node);
+    void Repeat(const Node& node);
+    void Count(const Node& node);
+    void ForLoop(const Node& node);
+    void Each(const Node& node);
+    void Select(const Node& node);
+    void Try(const Node& node);
+    void TryHandlers(const Node& node);
+    void Leave(const Node& node);
+    void Return(const Node& node);
+    void RunCleanups(size_t from);
+    void BodyOf(const Node* body);
+
+    // Expressions
+    Value Evaluate(const Node& node, int wanted = -1);
+    Value EvaluateName(const Node& node, int wanted);
+    Value ValueOf(const Symbol& symbol, int wanted = -1);
+    Value FunctionValue(const Function& function);
+    const Symbol* Qualified(const Node& member);  // "Math.PI", "Unit.Name"
+    Value Member(const Node& node, int wanted);
+    Value Binary(const Node& node, int wanted);
+    bool HasEffects(const Node* node) const;
+    Value BinaryOf(const std::string& sign, Value a, Value b, int wanted);
+    Value Logic(const Node& node, int wanted);
+    Value Unary(const Node& node, int wanted);
+    const HostClass::Member& MemberOf(const Type* type, const std::string& name);
+    Value Assign(const Node& node);
+    Value Step(const Node& node);
+    Value Choice(const Node& node, int wanted);
+    Value ListOf(const Node& node, int wanted);
+    Value SetValue(const Node& node);
+    Value New(const Node& node);
+    Value CallOf(const Node& node);
+    Value CallAny(const Node& node, const Value& callee);
+    Value CallMethod(const Node& node);
+    Value CallStatic(const Function& function, const std::vector<Node*>& args, size_t first, const Value* self,
+                     const Value* closure = nullptr);
+    Value CallNamed(const Node& node, const std::string& name);
+    Value Cast(const Node& node, const Type* type);
+    bool Intrinsic(const Node& node, const std::string& name, Value& result);
+    size_t Condition(const Node& node);  // emits the jump that is taken when it is false
+
+    // Variables and parts of them
+    Place PlaceOf(const Node& node);
+    Value Load(const Place& place, int wanted = -1);
+    void Store(const Place& place, const Value& value);
+
+    // Values
+    Value Literal(Slot k, const Type* type) { return {type, 0, true, k, true}; }
+    Value TextLiteral(std::string_view text) {
+        return Literal(program.heap.Pin(program.heap.NewText(text)), &TextType);
+    }
+    Value Convert(Value value, const Type* type, int wanted = -1);
+    uint16_t Reg(const Value& value, int wanted = -1);
+    uint16_t RegOf(const Value& value, const Type* type, int wanted = -1) {
+        return Reg(Convert(value, type, wanted), wanted);
+    }
+    uint16_t Target(int wanted) { return wanted >= 0 ? uint16_t(wanted) : NewRegister(); }
+    uint16_t NewRegister(size_t count = 1);
+    Value Emitted(Op op, const Type* type, int wanted, uint16_t b = 0, uint16_t c = 0, Slot k = {});
+    Value Calculated(Op op, const Type* type, int wanted, const Value& a, const Value& b);
+
+    // Code
+    size_t Emit(Op op, size_t a = 0, size_t b = 0, size_t c = 0, Slot k = {});
+    size_t Here() const { return body->function->code.size(); }
+    void JumpTo(size_t target, Op op = Op::Jump, size_t a = 0, size_t b = 0, size_t c = 0);
+    void Land(size_t jump) { body->function->code[jump].k.i = int64_t(Here()) - int64_t(jump); }
+    void Land(const std::vector<size_t>& jumps) {
+        for (const size_t jump : jumps) Land(jump);
+    }
+
+    const Symbol* Find(const std::string& name);
+    const Symbol* FindExact(std::string_view name) const;
+    [[noreturn]] void Fail(const std::string& message) const { throw Error(message, line); }
+    bool Loose() const { return module.language != Language::Pascal; }
+    bool JavaScript() const { return module.language == Language::JavaScript; }
+
+    Program& program;
+    Module& module;
+    std::vector<Message>& errors;
+    Scope own;  // what the module declares
+    Body* body = nullptr;
+    int line = 0, depth = 0;
+    std::map<const Node*, Function*> functionOf;
+};
+
+std::string Lower(std::string text);
+
+}  // namespace script

@@ -1,0 +1,581 @@
+// Names, members and calls.
+#include <cstring>
+
+#include "script/Generator.h"
+
+namespace script {
+
+Generator::Value Generator::Evaluate(const Node& node, int wanted) {
+    line = node.line;
+    struct Deeper {
+        explicit Deeper(Generator& generator) : depth(generator.depth) {
+            if (++depth > 1500) generator.Fail("This expression is too long");
+        }
+        ~Deeper() { depth--; }
+        int& depth;
+    } const deeper(*this);
+    switch (node.form) {
+        case Form::Int:
+            return Literal(IntSlot(node.number), &IntType);
+        case Form::Real:
+            return Literal(RealSlot(node.real), &RealType);
+        case Form::Text:
+            return TextLiteral(node.text);
+        case Form::Bool:
+            return Literal(IntSlot(node.number), &BoolType);
+        case Form::Nil:
+            return JavaScript() ? Literal(Null, &AnyType) : Literal({}, &NilType);
+        case Form::Undefined:
+            return Literal(Undefined, &AnyType);
+        case Form::Name:
+            return EvaluateName(node, wanted);
+        case Form::Member:
+            return Member(node, wanted);
+        case Form::Index:
+            return Load(PlaceOf(node), wanted);
+        case Form::Call:
+            return CallOf(node);
+        case Form::New:
+            return New(node);
+        case Form::Binary:
+            return Binary(node, wanted);
+        case Form::Unary:
+            return Unary(node, wanted);
+        case Form::Choice:
+            return Choice(node, wanted);
+        case Form::SetOf:
+            return SetValue(node);
+        case Form::ArrayOf:
+        case Form::ObjectOf:
+            return ListOf(node, wanted);
+        case Form::Assign:
+            return Assign(node);
+        case Form::Step:
+            return Step(node);
+        case Form::Function: {  // without a name, or used as a value
+            Function* const function = Signature(program, node, [&](const Node* type) { return TypeOf(type); });
+            function->result = &AnyType;
+            function->module = module.name;
+            function->defined = true;
+            Compile(node, *function);
+            return Emitted(Op::MakeFunction, &AnyType, -1, 0, 0, PointerSlot(function));
+        }
+        case Form::Range:
+            Fail("A range can't be used here");
+        default:
+            Fail("A value is expected here");
+    }
+}
+
+Generator::Value Generator::FunctionValue(const Function& function) {
+    if (!function.library.empty()) Fail("'" + function.entry + "' can't be used as a value");
+    return Emitted(Op::MakeFunction, &AnyType, -1, 0, 0, PointerSlot(&function));
+}
+
+Generator::Value Generator::EvaluateName(const Node& node, int wanted) {
+    const Symbol* const symbol = FindExact(node.text);
+    Value result;
+    if (!symbol && !JavaScript() && Intrinsic(node, node.text, result)) return result;
+    const Symbol* const found = symbol ? symbol : Find(node.text);
+    if (!found) Fail("'" + node.text + "' is unknown");
+    if (found->function) {
+        if (JavaScript())
+            return found->place == Symbol::Routine ? FunctionValue(*found->function) : ValueOf(*found, wanted);
+        if (found->place == Symbol::Routine) return CallStatic(*found->function, {}, 0, nullptr);
+        const Value closure = ValueOf(*found);
+        return CallStatic(*found->function, {}, 0, nullptr, &closure);
+    }
+    return ValueOf(*found, wanted);
+}
+
+const Symbol* Generator::Qualified(const Node& member) {
+    const Node& owner = *member.kids[0];
+    if (owner.form != Form::Name || FindExact(owner.text)) return nullptr;
+    const std::string name = Lower(owner.text) + "." + Lower(member.text);
+    if (const auto found = program.host.find(name); found != program.host.end()) return &found->second;
+    if (Find(owner.text)) return nullptr;
+    return FindExact(member.text);  // of a unit
+}
+
+const HostClass::Member& Generator::MemberOf(const Type* type, const std::string& name) {
+    const auto found = type->host->members.find(Lower(name));
+    if (found == type->host->members.end()) Fail("'" + type->name + "' has no '" + name + "'");
+    return found->second;
+}
+
+Generator::Value Generator::Member(const Node& node, int wanted) {
+    if (const Symbol* const symbol = Qualified(node)) {
+        if (symbol->function)
+            return JavaScript() ? FunctionValue(*symbol->function) : CallStatic(*symbol->function, {}, 0, nullptr);
+        return ValueOf(*symbol, wanted);
+    }
+    const Node& owner = *node.kids[0];
+    if (!JavaScript()) {  // methods need no brackets
+        const Symbol* const type = owner.form == Form::Name ? Find(owner.text) : nullptr;
+        if (Lower(node.text) == "create" || (type && type->place == Symbol::TypeName)) return CallMethod(node);
+    }
+    const Value self = Evaluate(owner);
+    line = node.line;
+    if (self.type->kind == Kind::Host) {
+        const HostClass::Member& member = MemberOf(self.type, node.text);
+        if (member.get) return CallStatic(*member.get, {}, 0, &self);
+        if (JavaScript()) Fail("The method '" + node.text + "' needs brackets: " + node.text + "()");
+        if (!member.method) Fail("'" + node.text + "' can't be read");
+        return CallStatic(*member.method, {}, 0, &self);
+    }
+    if (self.type->kind == Kind::Record) {
+        for (size_t i = 0; i < self.type->fields.size(); i++)
+            if (self.type->fields[i].name == Lower(node.text)) {
+                Value value =
+                    Emitted(Op::GetField, self.type->fields[i].type, wanted, self.reg, 0, IntSlot(int64_t(i)));
+                value.fresh = false;
+                return value;
+            }
+        Fail("The record has no '" + node.text + "'");
+    }
+    if (!JavaScript() && self.type->kind != Kind::Any) Fail("'" + self.type->name + "' has no '" + node.text + "'");
+    return Emitted(Op::GetAny, &AnyType, wanted, RegOf(self, &AnyType), 0, TextLiteral(node.text).k);
+}
+
+// ---- Calls
+
+Generator::Value Generator::CallOf(const Node& node) {
+    const Node& callee = *node.kids[0];
+    if (callee.form == Form::Name) return CallNamed(node, callee.text);
+    if (callee.form == Form::Member) return CallMethod(node);
+    const Value function = Evaluate(callee);
+    if (module.language == Language::Basic && function.type->kind != Kind::Any) return Load(PlaceOf(node));
+    return CallAny(node, function);
+}
+
+Generator::Value Generator::CallNamed(const Node& node, const std::string& name) {
+    const Symbol* symbol = FindExact(name);
+    Value result;
+    if (!symbol && Intrinsic(node, Lower(name), result)) return result;
+    if (!symbol) symbol = Find(name);
+    if (!symbol || symbol->place == Symbol::TypeName) {
+        const Type* const type = symbol ? symbol->type : FindType(program, nullptr, name);
+        if (type && !JavaScript() && node.kids.size() == 2) return Cast(node, type);
+        Fail("'" + name + "' is unknown");
+    }
+    if (symbol->function) {
+        if (symbol->place == Symbol::Routine) return CallStatic(*symbol->function, node.kids, 1, nullptr);
+        const Value closure = ValueOf(*symbol);
+        return CallStatic(*symbol->function, node.kids, 1, nullptr, &closure);
+    }
+    if (module.language == Language::Basic) return Load(PlaceOf(node));  // an element
+    const Value value = ValueOf(*symbol);
+    if (value.type->kind != Kind::Any) Fail("'" + name + "' is no routine");
+    return CallAny(node, value);
+}
+
+Generator::Value Generator::Cast(const Node& node, const Type* type) {
+    const Value value = Evaluate(*node.kids[1]);
+    if (type->kind == Kind::Int && value.type->kind == Kind::Real) return Emitted(Op::RealToInt, type, -1, Reg(value));
+    if (type->kind == Kind::Int && value.type->kind == Kind::Bool) return {type, Reg(value)};
+    if (type->kind == Kind::Int && value.type->kind == Kind::Text) return Emitted(Op::Code, type, -1, Reg(value));
+    if (type->kind == Kind::Bool && value.type->kind == Kind::Int)
+        return Calculated(Op::NeI, type, -1, value, Literal({}, &IntType));
+    if (type->kind == Kind::Text && value.type->kind == Kind::Int) return Emitted(Op::Letter, type, -1, Reg(value));
+    return Convert(value, type);
+}
+
+Generator::Value Generator::CallAny(const Node& node, const Value& callee) {
+    const size_t count = node.kids.size() - 1;
+    if (count > 250) Fail("These are too many values");
+    const uint16_t function = Reg(callee);
+    const uint16_t base = NewRegister(count + 1);
+    for (size_t i = 1; i <= count; i++) RegOf(Evaluate(*node.kids[i]), &AnyType, int(base + i));
+    Emit(Op::Move, base, function);
+    line = node.line;
+    Emit(Op::CallAny, base, count);
+    return {&AnyType, base, false, {}, true};
+}
+
+// "a.b(...)", or without brackets.
+Generator::Value Generator::CallMethod(const Node& node) {
+    const Node& member = node.form == Form::Call ? *node.kids[0] : node;
+    const Node& owner = *member.kids[0];
+    const std::vector<Node*> args(node.kids.begin() + (node.form == Form::Call), node.kids.end());
+    const size_t first = node.form == Form::Call ? 0 : args.size();
+    const std::string name = Lower(member.text);
+    if (owner.form == Form::Name && !FindExact(owner.text)) {
+        const Symbol* const type = Find(owner.text);
+        if (type && type->place == Symbol::TypeName && type->type->kind == Kind::Host) {
+            const HostClass::Member& method = MemberOf(type->type, name);
+            if (!method.method || (!method.method->params.empty() && method.method->params[0].name == "self"))
+                Fail("'" + member.text + "' needs an object, not only its class");
+            return CallStatic(*method.method, args, first, nullptr);
+        }
+        if (!type && name == "create" && !JavaScript()) {  // Exception.Create('...')
+            if (args.size() <= first) Fail("An exception needs a message");
+            const uint16_t map = NewRegister();
+            Emit(Op::NewMap, map);
+            Emit(Op::SetAny, map, RegOf(Convert(Evaluate(*args[first]), &TextType), &AnyType), 0,
+                 TextLiteral("message").k);
+            Emit(Op::SetAny, map, RegOf(TextLiteral(owner.text), &AnyType), 0, TextLiteral("name").k);
+            return {&AnyType, map, false, {}, true};
+        }
+    }
+    if (const Symbol* const symbol = Qualified(member)) {
+        if (symbol->function) return CallStatic(*symbol->function, args, first, nullptr);
+        return CallAny(node, ValueOf(*symbol));
+    }
+    const Value self = Evaluate(owner);
+    line = node.line;
+    if (self.type->kind == Kind::Host) {
+        const HostClass::Member& found = MemberOf(self.type, name);
+        if (!found.method) {
+            if (module.language == Language::Basic && args.size() == first) return Member(member, -1);
+            Fail("'" + member.text + "' is no method");
+        }
+        return CallStatic(*found.method, args, first, &self);
+    }
+    if (!JavaScript() && self.type->kind != Kind::Any) {
+        if (module.language == Language::Basic && self.type->kind == Kind::Record) return Load(PlaceOf(node));
+        Fail("'" + self.type->name + "' has no '" + member.text + "'");
+    }
+    const size_t count = args.size() - first;
+    if (count > 250) Fail("These are too many values");
+    const uint16_t base = NewRegister(count + 1);
+    RegOf(self, &AnyType, base);
+    for (size_t i = 0; i < count; i++) RegOf(Evaluate(*args[first + i]), &AnyType, int(base + i + 1));
+    line = node.line;
+    Emit(Op::CallMethod, base, count, 0, TextLiteral(member.text).k);
+    return {&AnyType, base, false, {}, true};
+}
+
+Generator::Value Generator::CallStatic(const Function& function, const std::vector<Node*>& args, size_t first,
+                                       const Value* self, const Value* closure) {
+    const int callLine = line;
+    const size_t own = self ? 1 : 0, count = args.size() - first, wanted = function.params.size() - own;
+    size_t needed = 0;
+    for (size_t i = own; i < function.params.size(); i++)
+        if (!function.params[i].optional) needed = i + 1 - own;
+    if (count > wanted && !(JavaScript() && !function.native.run)) {
+        Fail("'" + function.entry + "' takes " + (wanted ? "only " + std::to_string(wanted) : "no") + " value" +
+             (wanted == 1 ? "" : "s"));
+    }
+    const bool lenient = JavaScript() && !function.native.run;
+    if (count < needed && !lenient)
+        Fail("'" + function.entry + "' needs " + std::to_string(needed) + " value" + (needed == 1 ? "" : "s") +
+             ", not " + std::to_string(count));
+
+    // Variables that are handed over: a plain one by its address, any other through a register that is written back.
+    struct Back {
+        Place place;
+        uint16_t reg;
+        const Type* type;
+        bool direct;
+    };
+    std::vector<Back> variables(function.params.size());
+    for (size_t i = own; i < function.params.size() && i - own < count; i++) {
+        const Function::Param& param = function.params[i];
+        if (!param.reference) continue;
+        const Node& node = *args[first + i - own];
+        const Symbol* const element =  // Basic's a(1) looks like a call
+            module.language == Language::Basic && node.form == Form::Call && node.kids[0]->form == Form::Name
+                ? FindExact(node.kids[0]->text)
+                : nullptr;
+        const bool variable = node.form == Form::Name || node.form == Form::Member || node.form == Form::Index ||
+                              (element && !element->function);
+        if (!variable && !Loose()) Fail("'" + param.name + "' must be a variable");
+        Back& back = variables[i];
+        const Symbol* const symbol = node.form == Form::Name ? FindExact(node.text) : nullptr;
+        const bool constant = !variable || (node.form == Form::Name && (!symbol || symbol->place == Symbol::Constant));
+        if (constant) {  // a value in place of a variable: the change is lost
+            back = {{}, RegOf(Evaluate(node), param.type, NewRegister()), param.type, false};
+            back.type = nullptr;
+            continue;
+        }
+        back.place = PlaceOf(node);
+        back.type = param.type;
+        back.direct = back.place.kind == Place::Variable &&
+                      (back.place.type == param.type ||
+                       (back.place.type->kind == param.type->kind && param.type->kind <= Kind::Text));
+        if (!back.direct) {
+            if (!Loose() && back.place.type != param.type && back.place.type->kind != Kind::Any &&
+                back.place.type->kind != param.type->kind)
+                Fail("'" + param.name + "' must be a variable of the type '" + param.type->name + "'");
+            back.reg = RegOf(Load(back.place), param.type, NewRegister());
+        }
+    }
+
+    const uint16_t base = NewRegister(std::max<size_t>(function.params.size(), 1) + function.captured.size());
+    if (self) {
+        Reg(*self, base);
+        if (!function.frees) Emit(Op::NilCheck, base);
+    }
+    for (size_t i = own; i < function.params.size(); i++) {
+        const Function::Param& param = function.params[i];
+        const size_t target = base + i, next = body->next;
+        if (i - own >= count) {
+            Emit(Op::Const, target, 0, 0,
+                 param.optional                  ? param.value
+                 : param.type->kind == Kind::Any ? Undefined
+                                                 : Slot{});
+        } else if (param.reference) {
+            const Back& back = variables[i];
+            const Symbol& symbol = back.place.symbol;
+            if (!back.direct)
+                Emit(Op::Address, target, back.reg);
+            else if (symbol.place == Symbol::Register)
+                Emit(Op::Address, target, symbol.index);
+            else if (symbol.place == Symbol::Global)
+                Emit(Op::AddressGlobal, target, 0, 0, IntSlot(int64_t(symbol.index)));
+            else
+                Emit(symbol.place == Symbol::Cell ? Op::AddressCell : Op::Move, target, symbol.index);
+        } else {
+            Value value = Evaluate(*args[first + i - own], int(target));
+            const bool copied = param.type->kind == Kind::Fixed || param.type->kind == Kind::Record;
+            value = Convert(value, param.type, int(target));
+            if (copied && !value.fresh && !param.constant)
+                Emit(Op::CopyValue, target, value.reg, 0, PointerSlot(param.type));
+            else
+                Reg(value, int(target));
+        }
+        body->next = next;
+    }
+    for (size_t i = wanted; i < count; i++) Evaluate(*args[first + i]);  // JavaScript: more than are taken
+    line = callLine;
+    if (closure)
+        Emit(Op::CallClosure, base, closure->reg, 0, PointerSlot(&function));
+    else
+        Emit(function.native.run        ? Op::CallHost
+             : function.library.empty() ? Op::CallScript
+                                        : Op::CallLibrary,
+             base, 0, 0, PointerSlot(&function));
+    body->next = std::max<size_t>(body->next, base + 1u);
+    for (const Back& back : variables)
+        if (back.type && !back.direct) Store(back.place, {back.type, back.reg, false, {}, true});
+    return {function.result, base, false, {}, true};
+}
+
+// ---- Objects and lists
+
+Generator::Value Generator::New(const Node& node) {
+    const Node& name = *node.kids[0];
+    const size_t count = node.kids.size() - 1;
+    if (const Symbol* const type = name.form == Form::Name ? Find(name.text) : nullptr;
+        type && type->place == Symbol::TypeName && type->type->kind == Kind::Host) {
+        const HostClass::Member& create = MemberOf(type->type, "create");
+        return CallStatic(*create.method, node.kids, 1, nullptr);
+    }
+    const std::string lower = name.form == Form::Name ? Lower(name.text) : "";
+    const uint16_t result = NewRegister();
+    if (lower == "array") {
+        Emit(Op::NewArray, result, 0, 0, PointerSlot(&AnyArrayType));
+        if (count == 1) {
+            const Value length = Evaluate(*node.kids[1]);
+            Emit(Op::ToAny, result, result, 0, PointerSlot(&AnyArrayType));
+            Emit(Op::SetAny, result, RegOf(length, &AnyType), 0, TextLiteral("length").k);
+            return {&AnyType, result, false, {}, true};
+        }
+        for (size_t i = 1; i <= count; i++) Emit(Op::Push, result, RegOf(Evaluate(*node.kids[i]), &AnyType));
+        Emit(Op::ToAny, result, result, 0, PointerSlot(&AnyArrayType));
+    } else if (lower == "object") {
+        Emit(Op::NewMap, result);
+    } else if (lower.ends_with("error") || lower.ends_with("exception")) {
+        Emit(Op::NewMap, result);
+        const Value message = count ? Convert(Evaluate(*node.kids[1]), &TextType) : TextLiteral("");
+        Emit(Op::SetAny, result, RegOf(message, &AnyType), 0, TextLiteral("message").k);
+        Emit(Op::SetAny, result, RegOf(TextLiteral(name.text), &AnyType), 0, TextLiteral("name").k);
+    } else {
+        Fail("'" + name.text + "' is no class");
+    }
+    return {&AnyType, result, false, {}, true};
+}
+
+Generator::Value Generator::ListOf(const Node& node, int) {
+    const uint16_t result = NewRegister();
+    if (node.form == Form::ArrayOf) {
+        Emit(Op::NewArray, result, 0, 0, PointerSlot(&AnyArrayType));
+        for (const Node* const kid : node.kids) {
+            const size_t next = body->next;
+            Emit(Op::Push, result, RegOf(Evaluate(*kid), &AnyType));
+            body->next = next;
+        }
+        Emit(Op::ToAny, result, result, 0, PointerSlot(&AnyArrayType));
+    } else {
+        Emit(Op::NewMap, result);
+        for (size_t i = 0; i + 1 < node.kids.size(); i += 2) {
+            const size_t next = body->next;
+            Emit(Op::SetAny, result, RegOf(Evaluate(*node.kids[i + 1]), &AnyType), 0,
+                 TextLiteral(node.kids[i]->text).k);
+            body->next = next;
+        }
+    }
+    return {&AnyType, result, false, {}, true};
+}
+
+Generator::Value Generator::SetValue(const Node& node) {
+    uint64_t bits[4] = {};
+    const auto number = [&](const Node& member) {
+        Value value = Evaluate(member);
+        if (value.type->kind == Kind::Text && value.literal)
+            return Literal(IntSlot(LetterCode(View(value.k))), &IntType);
+        if (value.type->kind == Kind::Text) return Emitted(Op::Code, &IntType, -1, Reg(value));
+        return Convert(value, &IntType);
+    };
+    std::vector<std::pair<Value, Value>> later;
+    for (const Node* const kid : node.kids) {
+        const Value low = number(kid->form == Form::Range ? *kid->kids[0] : *kid);
+        const Value high = kid->form == Form::Range ? number(*kid->kids[1]) : low;
+        if (!low.literal || !high.literal) {
+            later.emplace_back(low, high);
+            continue;
+        }
+        if (low.k.i < 0 || high.k.i > 255) Fail("A set holds only numbers from 0 to 255");
+        for (int64_t i = low.k.i; i <= high.k.i; i++) bits[i / 64] |= uint64_t(1) << i % 64;
+    }
+    Slot fixed{};
+    if (node.kids.size() > later.size()) fixed = TextLiteral({reinterpret_cast<const char*>(bits), sizeof bits}).k;
+    if (later.empty()) return Literal(fixed, &SetType);
+    const uint16_t result = NewRegister();
+    Emit(Op::Const, result, 0, 0, fixed);
+    for (const auto& [low, high] : later) {
+        const uint16_t first = Reg(low);
+        Emit(Op::AddSet, result, first, low.reg == high.reg && !high.literal ? first : Reg(high));
+    }
+    return {&SetType, result, false, {}, true};
+}
+
+// ---- What needs to know the types of its values
+
+bool Generator::Intrinsic(const Node& node, const std::string& name, Value& result) {
+    static constexpr std::string_view pascal[] = {"length",   "high", "low",  "setlength", "inc",     "dec",
+                                                  "ord",      "chr",  "succ", "pred",      "include", "exclude",
+                                                  "assigned", "abs",  "sqr",  "min",       "max",     "random"};
+    static constexpr std::string_view basic[] = {"len", "ubound", "lbound",    "setlength", "asc",
+                                                 "chr", "array",  "isnothing", "abs"};
+    const auto contains = [&](const auto& list) {
+        for (const std::string_view one : list)
+            if (one == name) return true;
+        return false;
+    };
+    if (module.language == Language::Pascal  ? !contains(pascal)
+        : module.language == Language::Basic ? !contains(basic)
+                                             : true) {
+        if (JavaScript() && node.form == Form::Call && (name == "array" || name == "object" || name == "error")) {
+            Node made = node;
+            made.form = Form::New;
+            result = New(made);
+            return true;
+        }
+        return false;
+    }
+    const size_t count = node.form == Form::Call ? node.kids.size() - 1 : 0;
+    if (name == "abs" || name == "sqr" || name == "min" || name == "max" || name == "random") {
+        // Whole numbers stay whole.
+        if (!count && name == "random") return false;
+        std::vector<Value> values;
+        bool whole = true;
+        for (size_t i = 1; i <= count; i++) {
+            values.push_back(Evaluate(*node.kids[i]));
+            whole &= values.back().type->kind == Kind::Int;
+        }
+        if (name == "random" && !whole) Fail("'Random' needs a whole number");
+        const Function& function = *program.host.at((whole ? "(int)" : "") + name).function;
+        if (count != function.params.size())
+            Fail("'" + name + "' needs " + std::to_string(function.params.size()) + " values");
+        const uint16_t base = NewRegister(count);
+        for (size_t i = 0; i < count; i++) RegOf(values[i], function.params[i].type, int(base + i));
+        Emit(Op::CallHost, base, 0, 0, PointerSlot(&function));
+        result = {function.result, base, false, {}, true};
+        return true;
+    }
+    if (name == "array") {
+        Node list = node;
+        list.form = Form::ArrayOf;
+        list.kids.erase(list.kids.begin(), list.kids.begin() + (node.form == Form::Call));
+        result = ListOf(list, -1);
+        return true;
+    }
+    if (!count) Fail("'" + name + "' needs a value");
+    const Node& first = *node.kids[1];
+    if (name == "setlength") {
+        if (count < 2) Fail("'" + name + "' needs a length");
+        const Place place = PlaceOf(first);
+        if (place.type->kind == Kind::Text) {
+            result = CallStatic(*Find("(setlength)")->function, node.kids, 1, nullptr);
+            return true;
+        }
+        if (place.type->kind != Kind::Array) Fail("Only an array can get another length");
+        const uint16_t array = Reg(Load(place), NewRegister());
+        Emit(Op::SetLength, array, RegOf(Evaluate(*node.kids[2]), &IntType), 0, PointerSlot(place.type));
+        Store(place, {place.type, array});
+        if (count > 2) {  // an array of arrays
+            if (place.type->element->kind != Kind::Array || count > 3) Fail("The array has fewer dimensions");
+            const uint16_t index = NewRegister(3), length = RegOf(Evaluate(*node.kids[3]), &IntType);
+            Emit(Op::Length, index + 1u, array);
+            Emit(Op::Const, index, 0, 0, IntSlot(0));
+            const size_t start = Here(), end = Emit(Op::JumpLtI, index, index + 1u);
+            Emit(Op::GetItem, index + 2u, array, index);
+            Emit(Op::SetLength, index + 2u, length, 0, PointerSlot(place.type->element));
+            Emit(Op::SetItem, array, index, index + 2u);
+            Emit(Op::AddIK, index, index, 0, IntSlot(1));
+            JumpTo(start);
+            Land(end);
+        }
+        result = {};
+        return true;
+    }
+    if (name == "inc" || name == "dec") {
+        const Place place = PlaceOf(first);
+        const Value by = count > 1 ? Evaluate(*node.kids[2]) : Literal(IntSlot(1), &IntType);
+        Store(place, BinaryOf(name == "inc" ? "+" : "-", Load(place), by, -1));
+        result = {};
+        return true;
+    }
+    if (name == "include" || name == "exclude") {
+        if (count < 2) Fail("'" + name + "' needs a set and a member");
+        Node member = node;
+        member.form = Form::SetOf;
+        member.kids = {node.kids[2]};
+        const Place place = PlaceOf(first);
+        Store(place, BinaryOf(name == "include" ? "+" : "-", Load(place), SetValue(member), -1));
+        result = {};
+        return true;
+    }
+    const Value value = Evaluate(first);
+    const Kind kind = value.type->kind;
+    const auto length = [&] {
+        if (kind == Kind::Text) return Emitted(Op::Length, &IntType, -1, Reg(value), 1);
+        if (kind == Kind::Fixed) return Literal(IntSlot(value.type->high - value.type->low + 1), &IntType);
+        if (kind == Kind::Array) return Emitted(Op::Length, &IntType, -1, Reg(value));
+        if (kind != Kind::Any) Fail("'" + value.type->name + "' has no length");
+        return Emitted(Op::GetAny, &AnyType, -1, Reg(value), 0, TextLiteral("length").k);
+    };
+    if (name == "length" || name == "len") {
+        if (name == "len" && kind <= Kind::Bool)
+            result = Emitted(Op::Length, &IntType, -1, RegOf(value, &TextType), 1);
+        else
+            result = length();
+    } else if (name == "high" || name == "ubound") {
+        if (kind == Kind::Fixed)
+            result = Literal(IntSlot(value.type->high), &IntType);
+        else if (kind == Kind::Text)
+            result = length();
+        else
+            result = Calculated(Op::SubI, &IntType, -1, Convert(length(), &IntType), Literal(IntSlot(1), &IntType));
+    } else if (name == "low" || name == "lbound") {
+        result = Literal(IntSlot(kind == Kind::Fixed ? value.type->low : kind == Kind::Text ? 1 : 0), &IntType);
+    } else if (name == "ord" || name == "asc") {
+        result = kind == Kind::Int || kind == Kind::Bool ? Value{&IntType, Reg(value)}
+                                                         : Emitted(Op::Code, &IntType, -1, RegOf(value, &TextType));
+    } else if (name == "chr") {
+        result = Emitted(Op::Letter, &TextType, -1, RegOf(value, &IntType));
+    } else if (name == "succ" || name == "pred") {
+        result = BinaryOf(name == "succ" ? "+" : "-", value, Literal(IntSlot(1), &IntType), -1);
+    } else if (name == "assigned") {
+        if (kind != Kind::Host && kind != Kind::Array) Fail("'Assigned' needs an object");
+        result = Calculated(Op::NeI, &BoolType, -1, value, Literal({}, &IntType));
+    } else if (name == "isnothing") {
+        result = Calculated(Op::EqA, &BoolType, -1, Convert(value, &AnyType), Literal(Null, &AnyType));
+    } else {
+        Fail("'" + name + "' is unknown");
+    }
+    return true;
+}
+
+}  // namespace script

@@ -1,0 +1,366 @@
+#include "script/Generator.h"
+
+namespace script {
+
+void Generator::Statement(const Node* node) {
+    if (!node || node->form == Form::Function) return;
+    const size_t next = body->next;
+    const int above = line;
+    line = node->line;
+    try {
+        Perform(*node);
+    } catch (const Error& error) {  // the rest is still worth checking
+        if (errors.size() < 50) errors.push_back({error.what(), module.name, error.line ? error.line : line});
+    }
+    body->next = next;
+    line = above;
+}
+
+void Generator::Perform(const Node& node) {
+    switch (node.form) {
+        case Form::Block:
+            for (const Node* const kid : node.kids) Statement(kid);
+            break;
+        case Form::Var:
+            if (!node.kids.empty() && node.kids[0]) {
+                Place place;
+                place.symbol = *Find(node.text);
+                place.type = place.symbol.type;
+                place.symbol.fixed = false;
+                const bool direct =
+                    place.symbol.place == Symbol::Register || (place.symbol.place == Symbol::Global && body->main);
+                Store(place, Evaluate(*node.kids[0], direct ? int(place.symbol.index) : -1));
+            }
+            break;
+        case Form::Const:
+            if (!FindExact(node.text)) DeclareConstant(node);
+            break;
+        case Form::Evaluate:
+            Evaluate(*node.kids[0]);
+            break;
+        case Form::If:
+            If(node);
+            break;
+        case Form::While:
+            While(node);
+            break;
+        case Form::Repeat:
+            Repeat(node);
+            break;
+        case Form::Count:
+            Count(node);
+            break;
+        case Form::Loop:
+            ForLoop(node);
+            break;
+        case Form::Each:
+            Each(node);
+            break;
+        case Form::Select:
+            Select(node);
+            break;
+        case Form::Try:
+            Try(node);
+            break;
+        case Form::Break:
+        case Form::Continue:
+            Leave(node);
+            break;
+        case Form::Return:
+            Return(node);
+            break;
+        case Form::Raise: {
+            if (node.kids[0]) {
+                Emit(Op::Raise, RegOf(Evaluate(*node.kids[0]), &AnyType));
+                break;
+            }
+            const Symbol* const last = FindExact("(error)");
+            if (!last) Fail("Only a handler can raise its error again");
+            Emit(Op::Raise, last->index);
+            break;
+        }
+        default:
+            break;
+    }
+}
+
+void Generator::If(const Node& node) {
+    const size_t no = Condition(*node.kids[0]);
+    Statement(node.kids[1]);
+    if (!node.kids[2]) return Land(no);
+    const size_t end = Emit(Op::Jump);
+    Land(no);
+    Statement(node.kids[2]);
+    Land(end);
+}
+
+// What a loop repeats. Jumps out of it are landed by the caller.
+void Generator::BodyOf(const Node* node) {
+    body->loops.push_back({{}, {}, body->cleanups.size(), false});
+    Statement(node);
+}
+
+void Generator::While(const Node& node) {
+    const size_t start = Here(), end = Condition(*node.kids[0]);
+    BodyOf(node.kids[1]);
+    const Loop loop = body->loops.back();
+    body->loops.pop_back();
+    Land(loop.continues);
+    JumpTo(start);
+    Land(end);
+    Land(loop.breaks);
+}
+
+void Generator::Repeat(const Node& node) {
+    const size_t start = Here();
+    BodyOf(node.kids[0]);
+    const Loop loop = body->loops.back();
+    body->loops.pop_back();
+    Land(loop.continues);
+    const size_t again = Condition(*node.kids[1]);
+    const size_t end = Emit(Op::Jump);
+    Land(again);
+    JumpTo(start);
+    Land(end);
+    Land(loop.breaks);
+}
+
+void Generator::ForLoop(const Node& node) {
+    Statement(node.kids[0]);
+    const size_t start = Here();
+    size_t end = 0;
+    if (node.kids[1]) end = Condition(*node.kids[1]);
+    BodyOf(node.kids[3]);
+    const Loop loop = body->loops.back();
+    body->loops.pop_back();
+    Land(loop.continues);
+    Statement(node.kids[2]);
+    JumpTo(start);
+    if (node.kids[1]) Land(end);
+    Land(loop.breaks);
+}
+
+// Kids: variable, first, last, step or none, body. The loop has a counter of its own unless the variable can be it.
+void Generator::Count(const Node& node) {
+    const Place variable = PlaceOf(*node.kids[0]);
+    if (variable.kind != Place::Variable) Fail("A loop needs a plain variable");
+    if (variable.type->kind == Kind::Text) {
+        const uint16_t from = RegOf(Evaluate(*node.kids[1]), &TextType), to = RegOf(Evaluate(*node.kids[2]), &TextType);
+        const uint16_t counter = NewRegister(2);
+        Emit(Op::Code, counter, from);
+        Emit(Op::Code, counter + 1u, to);
+        const size_t end = Emit(node.flag ? Op::GeI : Op::LeI, NewRegister(), counter, counter + 1u);
+        const size_t skip = Emit(Op::JumpIfNot, body->next - 1);
+        const size_t start = end + 2;
+        Store(variable, Emitted(Op::Letter, &TextType, -1, counter));
+        BodyOf(node.kids[4]);
+        const Loop loop = body->loops.back();
+        body->loops.pop_back();
+        Land(loop.continues);
+        JumpTo(start, node.flag ? Op::CountDown : Op::CountUp, counter, counter + 1u);
+        Land(skip);
+        return Land(loop.breaks);
+    }
+    const bool whole = variable.type->kind == Kind::Int && !node.kids[3];
+    if (!whole && variable.type->kind != Kind::Int && variable.type->kind != Kind::Real &&
+        variable.type->kind != Kind::Any)
+        Fail("A loop counts with numbers");
+    const Type* const type = whole ? &IntType : &RealType;
+    const Symbol& symbol = variable.symbol;
+    const bool direct = (symbol.place == Symbol::Register || (symbol.place == Symbol::Global && body->main)) &&
+                        (whole || variable.type->kind != Kind::Int);
+    // The end is found before the variable changes: for i := 0 to i.
+    const uint16_t first = RegOf(Evaluate(*node.kids[1]), type, NewRegister());
+    const uint16_t last = RegOf(Evaluate(*node.kids[2]), type, NewRegister());
+    uint16_t step = 0;
+    size_t skip;
+    const uint16_t test = NewRegister();
+    if (whole) {
+        Emit(node.flag ? Op::GeI : Op::LeI, test, first, last);
+        skip = Emit(Op::JumpIfNot, test);
+    } else {
+        const Value given =
+            node.kids[3] ? Convert(Evaluate(*node.kids[3]), &RealType) : Literal(RealSlot(1), &RealType);
+        step = Reg(given, NewRegister());
+        // (last - first) * step: below zero when there is nothing to count
+        Emit(Op::SubR, test, last, first);
+        Emit(Op::MulR, test, test, step);
+        Emit(Op::GeRK, test, test, 0, RealSlot(0));
+        skip = Emit(Op::JumpIfNot, test);
+    }
+    const uint16_t counter = direct ? uint16_t(symbol.index) : first;
+    if (direct) Emit(Op::Move, counter, first);
+    const size_t start = Here();
+    if (!direct) Store(variable, Value{type, counter});
+    BodyOf(node.kids[4]);
+    const Loop loop = body->loops.back();
+    body->loops.pop_back();
+    Land(loop.continues);
+    if (direct && variable.type->kind == Kind::Any) {  // the body may have put anything there
+        Emit(Op::FromAny, counter, counter, 0, PointerSlot(&RealType));
+    }
+    JumpTo(start, !whole ? Op::CountStep : node.flag ? Op::CountDown : Op::CountUp, counter, last, step);
+    Land(skip);
+    Land(loop.breaks);
+}
+
+void Generator::Each(const Node& node) {
+    const uint16_t list = RegOf(Evaluate(*node.kids[1]), &AnyType), items = NewRegister(3);
+    const size_t position = items + 1u, count = items + 2u;
+    Emit(Op::List, items, list, node.flag);
+    Emit(Op::Length, count, items);
+    Emit(Op::Const, position, 0, 0, IntSlot(0));
+    const size_t start = Here(), end = Emit(Op::JumpLtI, position, count);
+    Store(PlaceOf(*node.kids[0]), Emitted(Op::GetItem, &AnyType, -1, items, uint16_t(position)));
+    Emit(Op::AddIK, position, position, 0, IntSlot(1));
+    BodyOf(node.kids[2]);
+    const Loop loop = body->loops.back();
+    body->loops.pop_back();
+    Land(loop.continues);
+    JumpTo(start);
+    Land(end);
+    Land(loop.breaks);
+}
+
+// First finds the branch, then has the branches one after the other; JavaScript's run on into the next one.
+void Generator::Select(const Node& node) {
+    Value value = Evaluate(*node.kids[0]);
+    value.reg = Reg(value, NewRegister());  // a branch may change the variable
+    value.literal = false;
+    std::vector<std::vector<size_t>> entries(node.kids.size());
+    size_t fallback = 0;
+    for (size_t i = 1; i < node.kids.size(); i++) {
+        const Node& branch = *node.kids[i];
+        if (branch.kids.size() == 1) fallback = i;
+        for (size_t n = 1; n < branch.kids.size(); n++) {
+            const Node& label = *branch.kids[n];
+            const size_t next = body->next;
+            line = label.line;
+            if (label.form == Form::Range) {
+                const Value above = BinaryOf(">=", value, Evaluate(*label.kids[0]), -1);
+                const size_t no = Emit(Op::JumpIfNot, Reg(above));
+                const Value below = BinaryOf("<=", value, Evaluate(*label.kids[1]), -1);
+                entries[i].push_back(Emit(Op::JumpIf, Reg(below)));
+                Land(no);
+            } else {
+                const Value equal = BinaryOf(JavaScript() ? "===" : "==", value, Evaluate(label), -1);
+                entries[i].push_back(Emit(Op::JumpIf, Reg(equal)));
+            }
+            body->next = next;
+        }
+    }
+    const size_t otherwise = Emit(Op::Jump);
+    if (node.flag) body->loops.push_back({{}, {}, body->cleanups.size(), true});
+    std::vector<size_t> ends;
+    for (size_t i = 1; i < node.kids.size(); i++) {
+        Land(entries[i]);
+        if (i == fallback) Land(otherwise);
+        Statement(node.kids[i]->kids[0]);
+        if (!node.flag) ends.push_back(Emit(Op::Jump));
+    }
+    if (!fallback) Land(otherwise);
+    Land(ends);
+    if (!node.flag) return;
+    Land(body->loops.back().breaks);
+    body->loops.pop_back();
+}
+
+// Kids: what is tried, what is done at last or none, the handlers.
+void Generator::Try(const Node& node) {
+    if (!node.kids[1]) return TryHandlers(node);
+    const uint16_t error = NewRegister();
+    const size_t handler = Emit(Op::Try, error);
+    body->cleanups.push_back({node.kids[1]});
+    TryHandlers(node);
+    body->cleanups.pop_back();
+    Emit(Op::EndTry);
+    Statement(node.kids[1]);
+    const size_t end = Emit(Op::Jump);
+    Land(handler);
+    Statement(node.kids[1]);
+    Emit(Op::Raise, error);
+    Land(end);
+}
+
+void Generator::TryHandlers(const Node& node) {
+    if (node.kids.size() < 3) return Statement(node.kids[0]);
+    const uint16_t error = NewRegister();
+    const size_t handler = Emit(Op::Try, error);
+    body->cleanups.push_back({nullptr});
+    Statement(node.kids[0]);
+    body->cleanups.pop_back();
+    Emit(Op::EndTry);
+    std::vector<size_t> ends{Emit(Op::Jump)};
+    Land(handler);
+    bool all = false;
+    // "raise" alone means the innermost error; a handler's name lives only as long as it.
+    const Scope before = body->scope;
+    body->scope["(error)"] = {Symbol::Register, error, &AnyType};
+    for (size_t i = 2; i < node.kids.size() && !all; i++) {
+        const Node& on = *node.kids[i];
+        size_t next = 0;
+        all = on.text.empty();
+        if (!all) {
+            const uint16_t name = NewRegister(2);
+            Emit(Op::GetAny, name, error, 0, TextLiteral("name").k);
+            Emit(Op::Const, name + 1u, 0, 0, AnyObject(TextLiteral(on.text).k.o));
+            Emit(Op::EqA, name, name, name + 1u);
+            next = Emit(Op::JumpIfNot, name);
+        }
+        if (on.kids[0]) {
+            if (Loose())
+                Store(PlaceOf(*on.kids[0]), Value{&AnyType, error});
+            else
+                body->scope[on.kids[0]->text] = {Symbol::Register, error, &AnyType};
+        }
+        Statement(on.kids[1]);
+        ends.push_back(Emit(Op::Jump));
+        if (!all) Land(next);
+    }
+    if (!all) Emit(Op::Raise, error);
+    body->scope = before;
+    Land(ends);
+}
+
+// Leaves the "try" blocks down to this one, doing what they want done at last.
+void Generator::RunCleanups(size_t from) {
+    const std::vector<Cleanup> open = body->cleanups;
+    for (size_t i = open.size(); i-- > from;) {
+        Emit(Op::EndTry);
+        body->cleanups.resize(i);
+        if (open[i].block) {
+            // Every way out holds a copy, so blocks in blocks must not multiply without end.
+            if (Here() > 2000000) Fail("This routine is too large");
+            Statement(open[i].block);
+        }
+    }
+    body->cleanups = open;
+}
+
+void Generator::Leave(const Node& node) {
+    const bool leaves = node.form == Form::Break;
+    size_t i = body->loops.size();
+    while (i && body->loops[i - 1].isSwitch && !leaves) i--;
+    if (!i) Fail(leaves ? "There is no loop to leave" : "There is no loop to continue");
+    RunCleanups(body->loops[i - 1].cleanups);
+    const size_t jump = Emit(Op::Jump);
+    (leaves ? body->loops[i - 1].breaks : body->loops[i - 1].continues).push_back(jump);
+}
+
+void Generator::Return(const Node& node) {
+    size_t result = body->result < 0 ? 0 : size_t(body->result);
+    if (!node.kids.empty() && node.kids[0]) {
+        if (body->result < 0 && !body->main) Fail("This routine has no result");
+        const Value value = Evaluate(*node.kids[0]);
+        if (!body->main) {
+            Place place;
+            place.symbol = {Symbol::Register, result, body->function->result};
+            place.type = body->function->result;
+            Store(place, value);
+        }
+    }
+    RunCleanups(0);
+    Emit(Op::Return, body->main ? 0 : result);
+}
+
+}  // namespace script

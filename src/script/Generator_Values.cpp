@@ -1,0 +1,518 @@
+// Variables, conversions and operators.
+#include "script/Generator.h"
+
+namespace script {
+namespace {
+
+bool IsNumeric(const Type* type) {
+    return type->kind == Kind::Int || type->kind == Kind::Real;
+}
+bool IsCopied(const Type* type) {
+    return type->kind == Kind::Fixed || type->kind == Kind::Record;
+}
+
+}  // namespace
+
+Generator::Value Generator::Emitted(Op op, const Type* type, int wanted, uint16_t b, uint16_t c, Slot k) {
+    const uint16_t target = Target(wanted);
+    Emit(op, target, b, c, k);
+    return {type, target, false, {}, true};
+}
+
+uint16_t Generator::Reg(const Value& value, int wanted) {
+    if (value.literal) {
+        const uint16_t target = Target(wanted);
+        Emit(Op::Const, target, 0, 0, value.k);
+        return target;
+    }
+    if (wanted < 0 || wanted == value.reg) return value.reg;
+    Emit(Op::Move, size_t(wanted), value.reg);
+    return uint16_t(wanted);
+}
+
+Generator::Value Generator::Convert(Value value, const Type* type, int wanted) {
+    const Kind from = value.type->kind, to = type->kind;
+    if (value.type == type || (from == to && from != Kind::Host && from != Kind::Array && !IsCopied(type)))
+        return value;
+    if (from == Kind::Void) Fail("This has no value");
+    if (value.literal) {
+        if (from == Kind::Int && to == Kind::Real) return Literal(RealSlot(double(value.k.i)), type);
+        if (to == Kind::Any) return Literal(ToAny(value.k, value.type), type);
+        if (Loose() && from == Kind::Real && to == Kind::Int && double(int64_t(value.k.d)) == value.k.d)
+            return Literal(IntSlot(int64_t(value.k.d)), type);
+    }
+    if (to == Kind::Any) {
+        if (IsCopied(value.type) && !value.fresh)
+            value = Emitted(Op::CopyValue, value.type, -1, value.reg, 0, PointerSlot(value.type));
+        if (from == Kind::Set) Fail("A set can't be used here");
+        return Emitted(Op::ToAny, type, wanted, Reg(value), 0, PointerSlot(value.type));
+    }
+    if (from == Kind::Any) return Emitted(Op::FromAny, type, wanted, Reg(value), 0, PointerSlot(type));
+    if (from == Kind::Int && to == Kind::Real) return Emitted(Op::IntToReal, type, wanted, value.reg);
+    if (from == Kind::Nil && (to == Kind::Host || to == Kind::Array)) return Literal({}, type);
+    if (from == Kind::Set && to == Kind::Array && value.literal) return Literal({}, type);
+    if (Loose() && to != Kind::Host && from != Kind::Host && to <= Kind::Text && from <= Kind::Text) {
+        if (from == Kind::Real && to == Kind::Int)
+            return Emitted(Op::RealToInt, type, wanted, Reg(value), module.language == Language::Basic);
+        return Convert(Convert(value, &AnyType), type, wanted);
+    }
+    if (from == Kind::Array && to == Kind::Array && value.type->element == type->element) return value;
+    if (from == Kind::Real && to == Kind::Int) Fail("A whole number is expected here: use Round or Trunc");
+    if (to == Kind::Text && IsNumeric(value.type)) Fail("A text is expected here: use IntToStr or FloatToStr");
+    Fail("'" + type->name + "' is expected here, not '" + value.type->name + "'");
+}
+
+// ---- Variables
+
+Generator::Value Generator::ValueOf(const Symbol& symbol, int wanted) {
+    switch (symbol.place) {
+        case Symbol::Constant:
+            return Literal(symbol.value, symbol.type);
+        case Symbol::Register:
+            return {symbol.type, uint16_t(symbol.index)};
+        case Symbol::Global:
+            if (body->main) return {symbol.type, uint16_t(symbol.index)};
+            break;
+        case Symbol::Reference:
+        case Symbol::Cell:
+            break;
+        default:
+            Fail("A value is expected here");
+    }
+    const Op op = symbol.place == Symbol::Global ? Op::GetGlobal
+                  : symbol.place == Symbol::Cell ? Op::GetCell
+                                                 : Op::GetRef;
+    Value value = Emitted(op, symbol.type, wanted, uint16_t(symbol.index), 0, IntSlot(int64_t(symbol.index)));
+    value.fresh = false;
+    return value;
+}
+
+Generator::Place Generator::PlaceOf(const Node& node) {
+    Place place;
+    if (node.form == Form::Name) {
+        if (body->result >= 0 && !JavaScript() && node.text == body->function->name) {
+            place.symbol = {Symbol::Register, size_t(body->result), body->function->result};
+            place.type = body->function->result;
+            return place;
+        }
+        const Symbol* const symbol = Find(node.text);
+        if (!symbol) Fail("'" + node.text + "' is unknown");
+        if (symbol->place == Symbol::Constant || symbol->place == Symbol::Routine ||
+            symbol->place == Symbol::TypeName || symbol->fixed)
+            Fail("'" + node.text + "' can't be changed");
+        place.symbol = *symbol;
+        place.type = symbol->type;
+        return place;
+    }
+    if (node.form == Form::Member) {
+        const Value owner = Evaluate(*node.kids[0]);
+        place.container = Reg(owner);
+        if (owner.type->kind == Kind::Host) {
+            const HostClass::Member& member = MemberOf(owner.type, node.text);
+            if (!member.set) Fail("'" + node.text + "' can't be changed");
+            place.kind = Place::Property;
+            place.property = &member;
+            place.type = member.type;
+            return place;
+        }
+        if (owner.type->kind == Kind::Record) {
+            for (size_t i = 0; i < owner.type->fields.size(); i++)
+                if (owner.type->fields[i].name == Lower(node.text)) {
+                    place.kind = Place::Field;
+                    place.k = IntSlot(int64_t(i));
+                    place.type = owner.type->fields[i].type;
+                    return place;
+                }
+            Fail("The record has no '" + node.text + "'");
+        }
+        place.container = RegOf(owner, &AnyType);
+        place.kind = Place::AnyMember;
+        place.k = TextLiteral(node.text).k;
+        return place;
+    }
+    if (node.form != Form::Index && !(node.form == Form::Call && module.language == Language::Basic))
+        Fail("Nothing can be assigned to this");
+    const Value owner = Evaluate(*node.kids[0]);
+    place.container = Reg(owner);
+    place.type = owner.type;
+    for (size_t i = 1; i < node.kids.size(); i++) {  // Basic: a(1, 2)
+        if (i > 1) place.container = Reg(Load(place));
+        const Type* const type = place.type;
+        const Value index = Evaluate(*node.kids[i]);
+        if (type->kind == Kind::Fixed || type->kind == Kind::Array) {
+            place.kind = Place::Item;
+            place.index = RegOf(index, &IntType);
+            place.k = IntSlot(type->low);
+            place.type = type->element;
+        } else if (type->kind == Kind::Text && module.language == Language::Pascal) {
+            place.owner = std::make_shared<Place>(PlaceOf(*node.kids[0]));
+            place.kind = Place::Letter;
+            place.index = RegOf(index, &IntType);
+            place.k = IntSlot(1);
+        } else if (type->kind == Kind::Any || type->kind == Kind::Text) {
+            place.container = RegOf(Value{type, place.container}, &AnyType);
+            place.kind = Place::AnyItem;
+            place.index = RegOf(index, &AnyType);
+            place.type = &AnyType;
+        } else {
+            Fail("'" + type->name + "' has no elements");
+        }
+    }
+    return place;
+}
+
+Generator::Value Generator::Load(const Place& place, int wanted) {
+    switch (place.kind) {
+        case Place::Variable:
+            return ValueOf(place.symbol, wanted);
+        case Place::Item: {
+            Value value = Emitted(Op::GetItem, place.type, wanted, place.container, place.index, place.k);
+            value.fresh = false;
+            return value;
+        }
+        case Place::Field: {
+            Value value = Emitted(Op::GetField, place.type, wanted, place.container, 0, place.k);
+            value.fresh = false;
+            return value;
+        }
+        case Place::Letter:
+            return Emitted(Op::GetLetter, &TextType, wanted, place.container, place.index, place.k);
+        case Place::AnyMember:
+            return Emitted(Op::GetAny, &AnyType, wanted, place.container, 0, place.k);
+        case Place::AnyItem:
+            return Emitted(Op::GetAnyItem, &AnyType, wanted, place.container, place.index);
+        case Place::Property: {
+            const Value self{place.property->get->params[0].type, place.container};
+            return CallStatic(*place.property->get, {}, 0, &self);
+        }
+    }
+    return {};
+}
+
+void Generator::Store(const Place& place, const Value& given) {
+    const Symbol& symbol = place.symbol;
+    const bool direct = place.kind == Place::Variable &&
+                        (symbol.place == Symbol::Register || (symbol.place == Symbol::Global && body->main));
+    const int target = direct ? int(symbol.index) : -1;
+    Value value = Convert(given, place.type, target);
+    if (IsCopied(place.type) && !value.fresh)
+        value = Emitted(Op::CopyValue, place.type, target, value.reg, 0, PointerSlot(place.type));
+    const uint16_t reg = Reg(value, target);
+    switch (place.kind) {
+        case Place::Variable:
+            if (direct) break;
+            if (symbol.place == Symbol::Global)
+                Emit(Op::SetGlobal, reg, 0, 0, IntSlot(int64_t(symbol.index)));
+            else
+                Emit(symbol.place == Symbol::Cell ? Op::SetCell : Op::SetRef, symbol.index, reg);
+            break;
+        case Place::Item:
+            Emit(Op::SetItem, place.container, place.index, reg, place.k);
+            break;
+        case Place::Field:
+            Emit(Op::SetField, place.container, reg, 0, place.k);
+            break;
+        case Place::Letter: {
+            const uint16_t text = Reg(Load(*place.owner), NewRegister());
+            Emit(Op::SetLetter, text, place.index, reg, place.k);
+            Store(*place.owner, {&TextType, text});
+            break;
+        }
+        case Place::AnyMember:
+            Emit(Op::SetAny, place.container, reg, 0, place.k);
+            break;
+        case Place::AnyItem:
+            Emit(Op::SetAnyItem, place.container, place.index, reg);
+            break;
+        case Place::Property: {
+            const uint16_t args = NewRegister(2);
+            Emit(Op::Move, args, place.container);
+            Emit(Op::NilCheck, args);
+            Emit(Op::Move, args + 1u, reg);
+            Emit(Op::CallHost, args, 0, 0, PointerSlot(place.property->set));
+            break;
+        }
+    }
+}
+
+Generator::Value Generator::Assign(const Node& node) {
+    const Place place = PlaceOf(*node.kids[0]);
+    Value value;
+    if (node.text == "=") {
+        const Symbol& symbol = place.symbol;
+        const bool direct = place.kind == Place::Variable && place.type->kind != Kind::Fixed &&
+                            place.type->kind != Kind::Record &&
+                            (symbol.place == Symbol::Register || (symbol.place == Symbol::Global && body->main));
+        value = Evaluate(*node.kids[1], direct ? int(symbol.index) : -1);
+    } else {
+        Value old = Load(place);
+        if (HasEffects(node.kids[1])) old.reg = Reg(old, NewRegister());
+        value = BinaryOf(node.text.substr(0, node.text.size() - 1), old, Evaluate(*node.kids[1]), -1);
+    }
+    Store(place, value);
+    value.fresh = false;
+    return value;
+}
+
+Generator::Value Generator::Step(const Node& node) {
+    const Place place = PlaceOf(*node.kids[0]);
+    Value old = Convert(Load(place), &RealType);
+    if (node.flag) old.reg = Reg(old, NewRegister());
+    const Value changed = BinaryOf(node.text.substr(0, 1), old, Literal(RealSlot(1), &RealType), -1);
+    Store(place, changed);
+    return node.flag ? old : changed;
+}
+
+// ---- Operators
+
+bool Generator::HasEffects(const Node* node) const {
+    if (!node) return false;
+    if (node->form == Form::Assign || node->form == Form::Step || node->form == Form::Call || node->form == Form::New)
+        return true;
+    if (node->form == Form::Name && !JavaScript()) {  // maybe a call
+        const Symbol* const symbol = FindExact(node->text);
+        return symbol && symbol->function;
+    }
+    for (const Node* const kid : node->kids)
+        if (HasEffects(kid)) return true;
+    return false;
+}
+
+Generator::Value Generator::Binary(const Node& node, int wanted) {
+    if (node.text == "&&" || node.text == "||" || node.text == "andalso" || node.text == "orelse")
+        return Logic(node, wanted);
+    Value left = Evaluate(*node.kids[0]);
+    if (node.text == ",") return Evaluate(*node.kids[1], wanted);
+    if ((node.text == "and" || node.text == "or") && left.type->kind != Kind::Int) return Logic(node, wanted);
+    if (!left.literal && !left.fresh && HasEffects(node.kids[1])) {
+        left.reg = Reg(left, NewRegister());
+        left.fresh = true;
+    }
+    const Value right = Evaluate(*node.kids[1]);
+    line = node.line;
+    return BinaryOf(node.text, left, right, wanted);
+}
+
+// "and" and "or" that don't look at the right side when the left one decides.
+Generator::Value Generator::Logic(const Node& node, int) {
+    const bool any = JavaScript(), both = node.text == "&&" || node.text.starts_with("and");
+    const Type* const type = any ? &AnyType : &BoolType;
+    const uint16_t result = NewRegister();
+    RegOf(Evaluate(*node.kids[0]), type, result);
+    uint16_t test = result;
+    if (any) Emit(Op::Truth, test = NewRegister(), result);
+    const size_t end = Emit(both ? Op::JumpIfNot : Op::JumpIf, test);
+    RegOf(Evaluate(*node.kids[1]), type, result);
+    Land(end);
+    return {type, result};
+}
+
+Generator::Value Generator::Calculated(Op op, const Type* type, int wanted, const Value& a, const Value& b) {
+    const uint16_t left = Reg(a);
+    // The form with a constant follows each of these operators.
+    if (b.literal) return Emitted(Op(int(op) + 1), type, wanted, left, 0, b.k);
+    return Emitted(op, type, wanted, left, b.reg);
+}
+
+Generator::Value Generator::BinaryOf(const std::string& sign, Value a, Value b, int wanted) {
+    const auto is = [&](std::initializer_list<std::string_view> signs) {
+        for (const std::string_view one : signs)
+            if (one == sign) return true;
+        return false;
+    };
+    const auto pick = [&](std::initializer_list<std::pair<std::string_view, Op>> ops) {
+        for (const auto& [name, op] : ops)
+            if (name == sign) return op;
+        Fail("'" + sign + "' can't be used with '" + a.type->name + "' and '" + b.type->name + "'");
+    };
+    Kind x = a.type->kind, y = b.type->kind;
+    if (x == Kind::Void || y == Kind::Void) Fail("This has no value");
+    if (JavaScript()) {  // has only one kind of numbers
+        if (x == Kind::Int) a = Convert(a, &RealType), x = Kind::Real;
+        if (y == Kind::Int) b = Convert(b, &RealType), y = Kind::Real;
+    }
+    const bool comparison = is({"==", "!=", "<", ">", "<=", ">=", "===", "!=="});
+    if (sign == "&" && !JavaScript())
+        return Emitted(Op::Join, &TextType, wanted, RegOf(a, &TextType), RegOf(b, &TextType));
+    if (sign == "in" && !JavaScript()) {
+        if (y != Kind::Set) Fail("'in' needs a set");
+        if (x == Kind::Text) a = Emitted(Op::Code, &IntType, -1, Reg(a));
+        return Emitted(Op::InSet, &BoolType, wanted, RegOf(a, &IntType), Reg(b));
+    }
+    if (x == Kind::Set && y == Kind::Set) {
+        const Op op = pick({{"+", Op::Union},
+                            {"-", Op::Minus},
+                            {"*", Op::Common},
+                            {"==", Op::EqS},
+                            {"!=", Op::NeS},
+                            {"<=", Op::LeS},
+                            {">=", Op::GeS}});
+        return Emitted(op, comparison ? &BoolType : &SetType, wanted, Reg(a), Reg(b));
+    }
+    const bool numeric = IsNumeric(a.type) && IsNumeric(b.type);
+    if (is({"/", "**"}) && !JavaScript()) {
+        a = Convert(a, &RealType);
+        b = Convert(b, &RealType);
+        if (sign == "/") return Calculated(Op::DivR, &RealType, wanted, a, b);
+        return Emitted(Op::PowR, &RealType, wanted, Reg(a), Reg(b));
+    }
+    if (is({"div", "mod", "shl", "shr"})) {
+        if (sign == "mod" && module.language == Language::Basic && (x != Kind::Int || y != Kind::Int))
+            return Emitted(Op::ModR, &RealType, wanted, RegOf(a, &RealType), RegOf(b, &RealType));
+        const Op op = pick({{"div", Op::DivI}, {"mod", Op::ModI}, {"shl", Op::ShlI}, {"shr", Op::ShrI}});
+        return Calculated(op, &IntType, wanted, Convert(a, &IntType), Convert(b, &IntType));
+    }
+    if (is({"and", "or", "xor"})) {
+        if (x == Kind::Bool || y == Kind::Bool) {
+            const Value left = Convert(a, &BoolType), right = Convert(b, &BoolType);
+            return Calculated(pick({{"and", Op::AndI}, {"or", Op::OrI}, {"xor", Op::XorI}}), &BoolType, wanted, left,
+                              right);
+        }
+        return Calculated(pick({{"and", Op::AndI}, {"or", Op::OrI}, {"xor", Op::XorI}}), &IntType, wanted,
+                          Convert(a, &IntType), Convert(b, &IntType));
+    }
+    if (x == Kind::Int && y == Kind::Int) {
+        const Op op = pick({{"+", Op::AddI},
+                            {"-", Op::SubI},
+                            {"*", Op::MulI},
+                            {"==", Op::EqI},
+                            {"!=", Op::NeI},
+                            {"<", Op::LtI},
+                            {"<=", Op::LeI},
+                            {">", Op::GtI},
+                            {">=", Op::GeI}});
+        return Calculated(op, comparison ? &BoolType : &IntType, wanted, a, b);
+    }
+    if (numeric && is({"+", "-", "*", "==", "!=", "===", "!==", "<", "<=", ">", ">="})) {
+        const Op op = pick({{"+", Op::AddR},
+                            {"-", Op::SubR},
+                            {"*", Op::MulR},
+                            {"==", Op::EqR},
+                            {"!=", Op::NeR},
+                            {"===", Op::EqR},
+                            {"!==", Op::NeR},
+                            {"<", Op::LtR},
+                            {"<=", Op::LeR},
+                            {">", Op::GtR},
+                            {">=", Op::GeR}});
+        return Calculated(op, comparison ? &BoolType : &RealType, wanted, Convert(a, &RealType), Convert(b, &RealType));
+    }
+    if (x == Kind::Text && y == Kind::Text) {
+        const Op op = pick({{"+", Op::Join},
+                            {"==", Op::EqT},
+                            {"!=", Op::NeT},
+                            {"===", Op::EqT},
+                            {"!==", Op::NeT},
+                            {"<", Op::LtT},
+                            {"<=", Op::LeT},
+                            {">", Op::GtT},
+                            {">=", Op::GeT}});
+        return Emitted(op, comparison ? &BoolType : &TextType, wanted, Reg(a), Reg(b));
+    }
+    if (comparison && (x == y || x == Kind::Nil || y == Kind::Nil) && x != Kind::Any && y != Kind::Any) {
+        if (IsCopied(a.type) || !is({"==", "!=", "===", "!=="}) || (x == y && x == Kind::Nil))
+            Fail("These can't be compared");
+        return Calculated(is({"==", "==="}) ? Op::EqI : Op::NeI, &BoolType, wanted, a, b);
+    }
+    if (!Loose() && x != Kind::Any && y != Kind::Any) {
+        if ((x == Kind::Text && IsNumeric(b.type)) || (y == Kind::Text && IsNumeric(a.type)))
+            Fail("A text and a number don't go together: use IntToStr or FloatToStr");
+        Fail("'" + sign + "' can't be used with '" + a.type->name + "' and '" + b.type->name + "'");
+    }
+    a = Convert(a, &AnyType);
+    b = Convert(b, &AnyType);
+    if (is({"**", "&", "|", "^", "<<", ">>", ">>>", "in"})) {
+        if (sign == "**") return Emitted(Op::PowR, &RealType, wanted, RegOf(a, &RealType), RegOf(b, &RealType));
+        const Op op = pick({{"&", Op::AndA},
+                            {"|", Op::OrA},
+                            {"^", Op::XorA},
+                            {"<<", Op::ShlA},
+                            {">>", Op::ShrA},
+                            {">>>", Op::UshrA},
+                            {"in", Op::InA}});
+        return Emitted(op, sign == "in" ? &BoolType : &RealType, wanted, Reg(a), Reg(b));
+    }
+    const Op op = pick({{"+", Op::AddA},
+                        {"-", Op::SubA},
+                        {"*", Op::MulA},
+                        {"/", Op::DivA},
+                        {"%", Op::ModA},
+                        {"<", Op::LtA},
+                        {"<=", Op::LeA},
+                        {">", Op::GtA},
+                        {">=", Op::GeA},
+                        {"==", Op::EqA},
+                        {"!=", Op::NeA},
+                        {"===", Op::SameA},
+                        {"!==", Op::DifferA}});
+    const Type* const type = comparison ? &BoolType : sign == "+" ? &AnyType : &RealType;
+    return Calculated(op, type, wanted, a, b);
+}
+
+Generator::Value Generator::Unary(const Node& node, int wanted) {
+    const std::string& sign = node.text;
+    if (sign == "delete") {
+        const Place place = PlaceOf(*node.kids[0]);
+        Store(place, Literal(Undefined, &AnyType));
+        return Literal(IntSlot(1), &BoolType);
+    }
+    const Value value = Evaluate(*node.kids[0]);
+    const Kind kind = value.type->kind;
+    if (sign == "void") return Literal(Undefined, &AnyType);
+    if (sign == "typeof") return Emitted(Op::TypeOf, &TextType, wanted, RegOf(value, &AnyType));
+    if (sign == "~") return Emitted(Op::NotA, &RealType, wanted, RegOf(value, &AnyType));
+    if (sign == "not") {
+        if (kind == Kind::Int && !JavaScript()) return Emitted(Op::NotI, &IntType, wanted, Reg(value));
+        if (kind != Kind::Any && kind != Kind::Bool && !Loose()) Fail("'not' needs a condition");
+        return Emitted(Op::NotB, &BoolType, wanted, RegOf(value, &BoolType));
+    }
+    if (kind == Kind::Int) {
+        if (value.literal) return Literal(IntSlot(sign == "-" ? int64_t(-uint64_t(value.k.i)) : value.k.i), &IntType);
+        return sign == "-" ? Emitted(Op::NegI, &IntType, wanted, value.reg) : value;
+    }
+    if (kind != Kind::Real && kind != Kind::Any && !Loose())
+        Fail("A number is expected here, not '" + value.type->name + "'");
+    const Value number = Convert(value, &RealType);
+    if (number.literal) return Literal(RealSlot(sign == "-" ? -number.k.d : number.k.d), &RealType);
+    return sign == "-" ? Emitted(Op::NegR, &RealType, wanted, Reg(number)) : number;
+}
+
+Generator::Value Generator::Choice(const Node& node, int) {
+    const size_t no = Condition(*node.kids[0]);
+    const uint16_t result = NewRegister();
+    RegOf(Evaluate(*node.kids[1]), &AnyType, result);
+    const size_t end = Emit(Op::Jump);
+    Land(no);
+    RegOf(Evaluate(*node.kids[2]), &AnyType, result);
+    Land(end);
+    return {&AnyType, result};
+}
+
+size_t Generator::Condition(const Node& node) {
+    const size_t next = body->next;
+    Value value = Evaluate(node);
+    if (!Loose() && value.type->kind != Kind::Bool && value.type->kind != Kind::Any)
+        Fail("A condition is expected here");
+    value = Convert(value, &BoolType);
+    const uint16_t reg = Reg(value);
+    body->next = next;
+    if (value.fresh && !value.literal) {  // a comparison and its jump become one
+        const Instruction last = body->function->code.back();
+        static constexpr struct {
+            Op op, jump;
+            bool swapped;
+        } pairs[] = {{Op::LtI, Op::JumpLtI, false}, {Op::LeI, Op::JumpLeI, false}, {Op::GtI, Op::JumpLtI, true},
+                     {Op::GeI, Op::JumpLeI, true},  {Op::LtR, Op::JumpLtR, false}, {Op::LeR, Op::JumpLeR, false},
+                     {Op::GtR, Op::JumpLtR, true},  {Op::GeR, Op::JumpLeR, true},  {Op::LtA, Op::JumpLtA, false},
+                     {Op::LeA, Op::JumpLeA, false}};
+        for (const auto& pair : pairs) {
+            if (pair.op != last.op || last.a != reg) continue;
+            body->function->code.pop_back();
+            body->function->lines.pop_back();
+            return Emit(pair.jump, pair.swapped ? last.c : last.b, pair.swapped ? last.b : last.c);
+        }
+    }
+    return Emit(Op::JumpIfNot, reg);
+}
+
+}  // namespace script

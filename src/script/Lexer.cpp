@@ -1,0 +1,212 @@
+#include <charconv>
+
+#include "script/Parser.h"
+
+namespace script {
+namespace {
+
+bool IsLetter(char c) {
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' || uint8_t(c) >= 128;
+}
+bool IsDigit(char c) {
+    return c >= '0' && c <= '9';
+}
+
+class Lexer {
+public:
+    Lexer(std::string_view source, Language language) : source(source), language(language) {}
+
+    std::vector<Token> Run() {
+        while (at < source.size()) {
+            const char c = source[at];
+            if (c == '\n') {
+                if (language == Language::Basic && !continued) Add(TokenKind::Line, "\n");
+                continued = false;
+                line++, at++;
+            } else if (c == ' ' || c == '\t' || c == '\r' || source.substr(at, 3) == "\xEF\xBB\xBF") {
+                at += uint8_t(c) == 0xEF ? 3 : 1;
+            } else if (!Comment()) {
+                Next(c);
+            }
+        }
+        if (language == Language::Basic) Add(TokenKind::Line, "\n");
+        Add(TokenKind::End, "");
+        return std::move(tokens);
+    }
+
+private:
+    char Peek(size_t ahead = 1) const { return at + ahead < source.size() ? source[at + ahead] : '\0'; }
+    bool At(std::string_view text) const { return source.substr(at, text.size()) == text; }
+    Token& Add(TokenKind kind, std::string text) { return tokens.emplace_back(Token{kind, std::move(text), line}); }
+
+    bool Comment() {
+        if (language == Language::Basic ? source[at] == '\'' : At("//")) {
+            while (at < source.size() && source[at] != '\n') at++;
+            return true;
+        }
+        std::string_view close;
+        if (language == Language::Pascal) close = At("{") ? "}" : At("(*") ? "*)" : "";
+        if (language == Language::JavaScript && At("/*")) close = "*/";
+        if (close.empty()) return false;
+        const int start = line;
+        for (at += close.size(); at < source.size() && !At(close); at++) line += source[at] == '\n';
+        if (at >= source.size()) throw Error("This comment never ends", start);
+        at += close.size();
+        return true;
+    }
+
+    void Next(char c) {
+        if (IsLetter(c) || (c == '$' && language == Language::JavaScript)) return Word();
+        if (IsDigit(c) || (c == '.' && IsDigit(Peek()) && language != Language::Pascal)) return Number();
+        if (c == '$' && language == Language::Pascal) return Hex(1);
+        if (c == '&' && (Peek() == 'H' || Peek() == 'h') && language == Language::Basic && isxdigit(uint8_t(Peek(2))))
+            return Hex(2);
+        if (c == '"' || c == '\'' || (c == '`' && language == Language::JavaScript) ||
+            (c == '#' && language == Language::Pascal))
+            return language == Language::JavaScript ? Escaped(c) : Doubled(c);
+        static constexpr std::string_view signs[] = {
+            ">>>=", "===", "!==", ">>>", "<<=", ">>=", "**=", ":=", "<=", ">=", "<>", "..", "==", "!=", "&&",
+            "||",   "++",  "--",  "+=",  "-=",  "*=",  "/=",  "%=", "|=", "&=", "^=", "<<", ">>", "**", "=>"};
+        for (const std::string_view sign : signs) {
+            // Pascal and Basic have few of them: "a<-1" and "x=-1" work in every language anyway.
+            if (!At(sign) || (language != Language::JavaScript && (sign[0] == '&' || sign[0] == '|'))) continue;
+            Add(TokenKind::Sign, std::string(sign));
+            at += sign.size();
+            return;
+        }
+        if (std::string_view("()[]{};:,.+-*/=<>@^%&|!?~\\").find(c) == std::string_view::npos)
+            throw Error(std::string("The character '") + c + "' has no meaning here", line);
+        Add(TokenKind::Sign, std::string(1, c));
+        at++;
+    }
+
+    void Word() {
+        const size_t start = at;
+        while (at < source.size() &&
+               (IsLetter(source[at]) || IsDigit(source[at]) || (source[at] == '$' && language != Language::Pascal)))
+            at++;
+        std::string word(source.substr(start, at - start));
+        if (language != Language::JavaScript)
+            for (char& c : word) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
+        if (language == Language::Basic && word == "_") {
+            continued = true;
+            return;
+        }
+        if (language == Language::Basic && word == "rem") {
+            while (at < source.size() && source[at] != '\n') at++;
+            return;
+        }
+        Add(TokenKind::Name, std::move(word)).written = source.substr(start, at - start);
+    }
+
+    void Hex(size_t skip) {
+        uint64_t value = 0;
+        const char* const begin = source.data() + at + skip;
+        const auto [end, problem] = std::from_chars(begin, source.data() + source.size(), value, 16);
+        if (problem != std::errc()) throw Error("This is no hexadecimal number", line);
+        Add(TokenKind::Int, std::string(source.substr(at, skip))).number = int64_t(value);
+        tokens.back().real = double(value);
+        at = size_t(end - source.data());
+    }
+
+    void Number() {
+        if (language == Language::JavaScript && source[at] == '0' && (Peek() == 'x' || Peek() == 'X')) return Hex(2);
+        const size_t start = at;
+        bool real = false;
+        while (IsDigit(Peek(0))) at++;
+        if (Peek(0) == '.' && Peek() != '.' && !IsLetter(Peek())) {
+            real = true;
+            for (at++; IsDigit(Peek(0));) at++;
+        }
+        if ((Peek(0) == 'e' || Peek(0) == 'E') &&
+            (IsDigit(Peek()) || ((Peek() == '-' || Peek() == '+') && IsDigit(Peek(2))))) {
+            real = true;
+            for (at += 2; IsDigit(Peek(0));) at++;
+        }
+        const std::string_view digits = source.substr(start, at - start);
+        Token& token = Add(TokenKind::Int, std::string(digits));
+        const auto whole = std::from_chars(digits.data(), digits.data() + digits.size(), token.number);
+        if (std::from_chars(digits.data(), digits.data() + digits.size(), token.real).ec != std::errc())
+            throw Error("This number is too large", line);
+        if (real || whole.ec != std::errc()) token.kind = TokenKind::Real;
+        if (IsLetter(Peek(0))) throw Error("A number must be followed by a blank or a sign", line);
+    }
+
+    // Pascal: 'it''s'#13#10; Basic: "a ""word""".
+    void Doubled(char quote) {
+        std::string text;
+        const int start = line;
+        while (at < source.size() && (source[at] == quote || (language == Language::Pascal && source[at] == '#') ||
+                                      (quote == '#' && source[at] == '\''))) {
+            if (source[at] == '#') {
+                unsigned code = 0;
+                const bool hex = Peek() == '$';
+                const char* const digits = source.data() + at + 1 + hex;
+                const auto end = std::from_chars(digits, source.data() + source.size(), code, hex ? 16 : 10);
+                if (end.ec != std::errc() || code > 0x10FFFF) throw Error("'#' needs the number of a character", line);
+                text += LetterText(code);
+                at = size_t(end.ptr - source.data());
+                continue;
+            }
+            const char close = source[at++];
+            for (;; at++) {
+                if (at >= source.size() || source[at] == '\n') throw Error("This text has no closing quote", start);
+                if (source[at] == close && Peek() != close) break;
+                if (source[at] == close) at++;
+                text += source[at];
+            }
+            at++;
+        }
+        Add(TokenKind::Text, std::move(text));
+    }
+
+    void Escaped(char quote) {
+        std::string text;
+        const int start = line;
+        for (at++;; at++) {
+            if (at >= source.size() || (source[at] == '\n' && quote != '`'))
+                throw Error("This text has no closing quote", start);
+            if (source[at] == quote) break;
+            if (source[at] == '\n') line++;
+            if (source[at] != '\\') {
+                text += source[at];
+                continue;
+            }
+            if (++at >= source.size()) continue;
+            const char c = source[at];
+            static constexpr std::string_view from = "nrtb0fv", to("\n\r\t\b\0\f\v", 7);
+            if (c == 'u' || c == 'x') {
+                unsigned code = 0;
+                const size_t length = c == 'u' ? 4 : 2;
+                const std::string_view digits = source.substr(at + 1, length);
+                const auto end = std::from_chars(digits.data(), digits.data() + digits.size(), code, 16);
+                if (digits.size() < length || end.ptr != digits.data() + length)
+                    throw Error("This escape needs hexadecimal digits", line);
+                text += LetterText(code);
+                at += length;
+            } else if (c == '\n') {
+                line++;
+            } else {
+                const size_t found = from.find(c);
+                text += found == std::string_view::npos ? c : to[found];
+            }
+        }
+        at++;
+        Add(TokenKind::Text, std::move(text));
+    }
+
+    std::string_view source;
+    const Language language;
+    size_t at = 0;
+    int line = 1;
+    bool continued = false;  // a Basic line goes on
+    std::vector<Token> tokens;
+};
+
+}  // namespace
+
+std::vector<Token> ReadTokens(std::string_view source, Language language) {
+    return Lexer(source, language).Run();
+}
+
+}  // namespace script

@@ -1,0 +1,259 @@
+#include "script/Library.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+
+#include "script/Machine.h"
+
+namespace script {
+namespace {
+
+using std::string;
+using std::string_view;
+
+string Cased(string text, bool upper) {
+    for (char& c : text)
+        c = upper && c >= 'a' && c <= 'z' ? char(c - 32) : !upper && c >= 'A' && c <= 'Z' ? char(c + 32) : c;
+    return text;
+}
+string Trimmed(string_view text) {
+    while (!text.empty() && uint8_t(text.front()) <= ' ') text.remove_prefix(1);
+    while (!text.empty() && uint8_t(text.back()) <= ' ') text.remove_suffix(1);
+    return string(text);
+}
+// Positions count from 1.
+string Part(string_view text, int64_t index, int64_t count) {
+    return string(LetterRange(text, std::max<int64_t>(index - 1, 0), count));
+}
+int64_t PositionOf(string_view part, string_view text) {
+    const size_t at = part.empty() ? string_view::npos : text.find(part);
+    return at == string_view::npos ? 0 : int64_t(LetterCount(text.substr(0, at))) + 1;
+}
+void Delete(string& text, int64_t index, int64_t count) {
+    if (index < 1 || count < 1) return;
+    const size_t begin = LetterRange(text, 0, index - 1).size();
+    text.erase(begin, LetterRange(text, index - 1, count).size());
+}
+void Insert(string_view part, string& text, int64_t index) {
+    text.insert(LetterRange(text, 0, std::max<int64_t>(index - 1, 0)).size(), part);
+}
+void SetTextLength(string& text, int64_t length) {
+    if (length < 0 || length > 100000000) throw Error("A text can't have this length");
+    const int64_t old = int64_t(LetterCount(text));
+    if (length > old)
+        text.append(size_t(length - old), ' ');
+    else
+        text.resize(LetterRange(text, 0, length).size());
+}
+string Replaced(string_view text, string_view what, string_view with) {
+    string result;
+    for (size_t at; !what.empty() && (at = text.find(what)) != string_view::npos; text.remove_prefix(at + what.size()))
+        result.append(text.substr(0, at)).append(with);
+    return result.append(text);
+}
+
+double Number(string_view text) {
+    const string trimmed = Trimmed(text);
+    char* end = nullptr;
+    const double value = strtod(trimmed.c_str(), &end);
+    if (trimmed.empty() || *end) throw Error("'" + string(text) + "' is no number");
+    return value;
+}
+int64_t Whole(string_view text) {
+    const double value = Number(text);
+    if (value != std::floor(value)) throw Error("'" + string(text) + "' is no whole number");
+    return ToInteger(value);
+}
+template <auto Read, class T>
+T Or(string_view text, T fallback) {
+    try {
+        return Read(text);
+    } catch (const Error&) {
+        return fallback;
+    }
+}
+double Leading(string_view text) {  // Basic's Val and JavaScript's parseFloat read as far as there is a number
+    return strtod(string(text).c_str(), nullptr);
+}
+
+uint64_t Seed = 0x9E3779B97F4A7C15;
+double RandomNumber() {
+    Seed ^= Seed << 13;
+    Seed ^= Seed >> 7;
+    Seed ^= Seed << 17;
+    return double(Seed >> 11) * 0x1p-53;
+}
+void Randomize() {
+    Seed = uint64_t(std::chrono::steady_clock::now().time_since_epoch().count()) | 1;
+}
+int64_t RandomBelow(int64_t limit) {
+    return limit > 0 ? int64_t(RandomNumber() * double(limit)) : 0;
+}
+
+double Root(double x) {
+    return x < 0 ? throw Error("There is no square root of a negative number") : std::sqrt(x);
+}
+double Logarithm(double x) {
+    return x <= 0 ? throw Error("There is no logarithm of this number") : std::log(x);
+}
+int64_t Rounded(double x) {
+    return ToInteger(std::nearbyint(x));
+}
+string Fixed(double value, int64_t digits) {
+    char text[400];
+    snprintf(text, sizeof text, "%.*f", int(std::clamp<int64_t>(digits, 0, 20)), value);
+    return text;
+}
+void Largest(Call& call, bool max) {
+    const double a = call.args[0].d, b = call.args[1].d;
+    call.args[0].d = a != a || b != b ? NAN : max ? std::max(a, b) : std::min(a, b);
+}
+
+}  // namespace
+
+void RegisterLibrary(TScriptCompiler& compiler) {
+    const auto add = [&](const char* header, const NativeRoutine& routine, const char* as = nullptr) {
+        compiler.RegisterRoutine(header, routine, as);
+    };
+    // Pascal, and what Basic has under the same name
+    add("function Copy(s: string; Index: integer; Count: integer = MaxInt): string;", Native<&Part>());
+    add("function Pos(Part, s: string): integer;", Native<&PositionOf>());
+    add("procedure Delete(var s: string; Index, Count: integer);", Native<&Delete>());
+    add("procedure Insert(Part: string; var s: string; Index: integer);", Native<&Insert>());
+    add("procedure SetTextLength(var s: string; Length: integer);", Native<&SetTextLength>(), "(setlength)");
+    add("function UpperCase(s: string): string;", Native<[](string s) { return Cased(s, true); }>());
+    add("function LowerCase(s: string): string;", Native<[](string s) { return Cased(s, false); }>());
+    add("function Trim(s: string): string;", Native<&Trimmed>());
+    add("function StringReplace(s, What, ByWhat: string): string;", Native<&Replaced>());
+    add("function IntToStr(Value: integer): string;", Native<[](int64_t v) { return std::to_string(v); }>());
+    add("function FloatToStr(Value: extended): string;", Native<&NumberText>());
+    add("function FloatToStrF(Value: extended; Digits: integer): string;", Native<&Fixed>());
+    add("function StrToInt(s: string): integer;", Native<&Whole>());
+    add("function StrToFloat(s: string): double;", Native<&Number>());
+    add("function StrToIntDef(s: string; Default: integer): integer;", Native<&Or<Whole, int64_t>>());
+    add("function StrToFloatDef(s: string; Default: double): double;", Native<&Or<Number, double>>());
+    add("function IntToHex(Value: integer; Digits: integer): string;", Native<[](int64_t value, int64_t digits) {
+            char text[40];
+            snprintf(text, sizeof text, "%0*llX", int(std::clamp<int64_t>(digits, 1, 20)),
+                     static_cast<unsigned long long>(value));
+            return string(text);
+        }>());
+    add("function AbsInt(x: integer): integer;", Native<[](int64_t x) { return x < 0 ? int64_t(-uint64_t(x)) : x; }>(),
+        "(int)abs");
+    add("function SqrInt(x: integer): integer;", Native<[](int64_t x) { return int64_t(uint64_t(x) * uint64_t(x)); }>(),
+        "(int)sqr");
+    add("function MinInt(a, b: integer): integer;", Native<[](int64_t a, int64_t b) { return std::min(a, b); }>(),
+        "(int)min");
+    add("function MaxInt_(a, b: integer): integer;", Native<[](int64_t a, int64_t b) { return std::max(a, b); }>(),
+        "(int)max");
+    add("function Abs(x: double): double;", Native<[](double x) { return std::abs(x); }>());
+    add("function Sqr(x: double): double;", Native<[](double x) { return x * x; }>());
+    add("function Min(a, b: double): double;", Direct<[](Call& call) { Largest(call, false); }>());
+    add("function Max(a, b: double): double;", Direct<[](Call& call) { Largest(call, true); }>());
+    add("function Sqrt(x: double): double;", Native<&Root>());
+    add("function Sin(x: double): double;", Native<[](double x) { return std::sin(x); }>());
+    add("function Cos(x: double): double;", Native<[](double x) { return std::cos(x); }>());
+    add("function Tan(x: double): double;", Native<[](double x) { return std::tan(x); }>());
+    add("function ArcTan(x: double): double;", Native<[](double x) { return std::atan(x); }>());
+    add("function ArcTan2(y, x: double): double;", Native<[](double y, double x) { return std::atan2(y, x); }>());
+    add("function ArcSin(x: double): double;", Native<[](double x) { return std::asin(x); }>());
+    add("function ArcCos(x: double): double;", Native<[](double x) { return std::acos(x); }>());
+    add("function Exp(x: double): double;", Native<[](double x) { return std::exp(x); }>());
+    add("function Ln(x: double): double;", Native<&Logarithm>());
+    add("function Log10(x: double): double;", Native<[](double x) { return Logarithm(x) / std::log(10.0); }>());
+    add("function Log2(x: double): double;", Native<[](double x) { return Logarithm(x) / std::log(2.0); }>());
+    add("function Power(Base, Exponent: double): double;", Native<[](double x, double y) { return std::pow(x, y); }>());
+    add("function Pi: double;", Native<[]() { return 3.14159265358979323846; }>());
+    add("function Trunc(x: double): integer;", Native<&ToInteger>());
+    add("function Round(x: double): integer;", Native<&Rounded>());
+    add("function Floor(x: double): integer;", Native<[](double x) { return ToInteger(std::floor(x)); }>());
+    add("function Ceil(x: double): integer;", Native<[](double x) { return ToInteger(std::ceil(x)); }>());
+    add("function Int(x: double): double;", Native<[](double x) { return std::trunc(x); }>());
+    add("function Frac(x: double): double;", Native<[](double x) { return x - std::trunc(x); }>());
+    add("function Odd(x: integer): boolean;", Native<[](int64_t x) { return (x & 1) != 0; }>());
+    add("function Random: double;", Native<&RandomNumber>());
+    add("function RandomBelow(Limit: integer): integer;", Native<&RandomBelow>(), "(int)random");
+    add("procedure Randomize;", Native<&Randomize>());
+    compiler.RegisterConstant(0, "MaxInt", INT32_MAX);
+
+    // Basic
+    add("function Mid(s: string; Index: integer; Count: integer = MaxInt): string;", Native<&Part>(), "basic:mid");
+    add("function Left(s: string; Count: integer): string;",
+        Native<[](string_view s, int64_t n) { return Part(s, 1, n); }>(), "basic:left");
+    add("function Right(s: string; Count: integer): string;", Native<[](string_view s, int64_t n) {
+            return Part(s, std::max<int64_t>(int64_t(LetterCount(s)) - std::max<int64_t>(n, 0), 0) + 1, n);
+        }>(),
+        "basic:right");
+    add("function InStr(s, Part: string): integer;",
+        Native<[](string_view s, string_view part) { return PositionOf(part, s); }>(), "basic:instr");
+    add("function UCase(s: string): string;", Native<[](string s) { return Cased(s, true); }>(), "basic:ucase");
+    add("function LCase(s: string): string;", Native<[](string s) { return Cased(s, false); }>(), "basic:lcase");
+    add("function Replace(s, What, ByWhat: string): string;", Native<&Replaced>(), "basic:replace");
+    add("function Str(Value: variant): string;", Native<[](Slot v) { return ToText(v); }>(), "basic:str");
+    add("function CStr(Value: variant): string;", Native<[](Slot v) { return ToText(v); }>(), "basic:cstr");
+    add("function Val(s: string): double;", Native<&Leading>(), "basic:val");
+    add("function CInt(Value: double): integer;", Native<&Rounded>(), "basic:cint");
+    add("function CLng(Value: double): integer;", Native<&Rounded>(), "basic:clng");
+    add("function CDbl(Value: double): double;", Native<[](double v) { return v; }>(), "basic:cdbl");
+    add("function Int(x: double): integer;", Native<[](double x) { return ToInteger(std::floor(x)); }>(), "basic:int");
+    add("function Fix(x: double): integer;", Native<&ToInteger>(), "basic:fix");
+    add("function Sqr(x: double): double;", Native<&Root>(), "basic:sqr");
+    add("function Log(x: double): double;", Native<&Logarithm>(), "basic:log");
+    add("function Atn(x: double): double;", Native<[](double x) { return std::atan(x); }>(), "basic:atn");
+    add("function Sgn(x: double): integer;", Native<[](double x) { return (x > 0) - (x < 0); }>(), "basic:sgn");
+    add("function Rnd: double;", Native<&RandomNumber>(), "basic:rnd");
+    add("function Space(Count: integer): string;", Native<[](int64_t n) {
+            string text;
+            SetTextLength(text, n);
+            return text;
+        }>(),
+        "basic:space");
+    add("function IsNumeric(Value: variant): boolean;", Native<[](Slot v) { return ToNumber(v) == ToNumber(v); }>(),
+        "basic:isnumeric");
+
+    // JavaScript
+    for (const char* const name : {"sin", "cos", "tan", "exp", "abs", "atan2"})
+        compiler.RegisterAlias(std::string("math.") + name, name == string_view("atan2") ? "arctan2" : name);
+    compiler.RegisterAlias("math.atan", "arctan");
+    compiler.RegisterAlias("math.asin", "arcsin");
+    compiler.RegisterAlias("math.acos", "arccos");
+    compiler.RegisterAlias("math.pow", "power");
+    compiler.RegisterAlias("math.random", "random");
+    add("function Sqrt(x: double): double;", Native<[](double x) { return std::sqrt(x); }>(), "math.sqrt");
+    add("function Log(x: double): double;", Native<[](double x) { return std::log(x); }>(), "math.log");
+    add("function Log10(x: double): double;", Native<[](double x) { return std::log10(x); }>(), "math.log10");
+    add("function Log2(x: double): double;", Native<[](double x) { return std::log2(x); }>(), "math.log2");
+    add("function Floor(x: double): double;", Native<[](double x) { return std::floor(x); }>(), "math.floor");
+    add("function Ceil(x: double): double;", Native<[](double x) { return std::ceil(x); }>(), "math.ceil");
+    add("function Round(x: double): double;", Native<[](double x) { return std::floor(x + 0.5); }>(), "math.round");
+    add("function Trunc(x: double): double;", Native<[](double x) { return std::trunc(x); }>(), "math.trunc");
+    add("function Sign(x: double): double;", Native<[](double x) { return double((x > 0) - (x < 0)); }>(), "math.sign");
+    add("function Min(a: double; b: double = 1e308): double;", Direct<[](Call& call) { Largest(call, false); }>(),
+        "math.min");
+    add("function Max(a: double; b: double = -1e308): double;", Direct<[](Call& call) { Largest(call, true); }>(),
+        "math.max");
+    compiler.RegisterNumber("math.pi", 3.14159265358979323846);
+    compiler.RegisterNumber("math.e", 2.71828182845904523536);
+    compiler.RegisterNumber("javascript:nan", NAN);
+    compiler.RegisterNumber("javascript:infinity", INFINITY);
+    add("function ParseFloat(s: string): double;", Native<[](string s) {
+            char* end = nullptr;
+            const double value = strtod(s.c_str(), &end);
+            return end == s.c_str() ? NAN : value;
+        }>(),
+        "javascript:parsefloat");
+    add("function ParseInt(s: string; Radix: integer = 10): double;", Native<[](string s, int64_t radix) {
+            char* end = nullptr;
+            const long long value = strtoll(s.c_str(), &end, radix >= 2 && radix <= 36 ? int(radix) : 10);
+            return end == s.c_str() ? NAN : double(value);
+        }>(),
+        "javascript:parseint");
+    add("function Number(Value: variant): double;", Native<&ToNumber>(), "javascript:number");
+    add("function String(Value: variant): string;", Native<[](Slot v) { return ToText(v); }>(), "javascript:string");
+    add("function Boolean(Value: variant): boolean;", Native<&Truth>(), "javascript:boolean");
+    add("function IsNaN(Value: variant): boolean;", Native<[](Slot v) { return ToNumber(v) != ToNumber(v); }>(),
+        "javascript:isnan");
+}
+
+}  // namespace script

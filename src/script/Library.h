@@ -1,0 +1,7 @@
+#pragma once
+// The routines that every script knows: texts, numbers, mathematics. Names are those of each language.
+#include "script/Script.h"
+
+namespace script {
+void RegisterLibrary(TScriptCompiler& compiler);
+}

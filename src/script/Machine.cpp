@@ -1,0 +1,741 @@
+#include "script/Machine.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+namespace script {
+namespace {
+
+constexpr size_t StackSize = size_t(1) << 20, DeepestCall = 50000;
+
+Items& ItemsOf(Slot slot) {
+    if (!slot.o) throw Error("This array is empty");
+    return *static_cast<Items*>(slot.o);
+}
+Slot& Item(Slot array, int64_t index, int64_t low) {
+    auto* const items = static_cast<Items*>(array.o);
+    const size_t count = items ? items->slots.size() : 0;
+    if (uint64_t(index) - uint64_t(low) >= count)
+        throw Error(count ? "The index " + std::to_string(index) + " is outside the array, which goes from " +
+                                std::to_string(low) + " to " + std::to_string(low + int64_t(count) - 1)
+                          : "The index " + std::to_string(index) + " is outside the array, which is empty");
+    return items->slots[uint64_t(index) - uint64_t(low)];
+}
+
+size_t Letters(Slot slot) {
+    auto* const text = static_cast<Text*>(slot.o);
+    if (!text) return 0;
+    if (text->letters == UINT32_MAX) text->letters = uint32_t(LetterCount(text->View()));
+    return text->letters;
+}
+std::string_view LetterAt(Slot text, int64_t index) {
+    const size_t count = Letters(text);
+    if (uint64_t(index) >= count)
+        throw Error("There is no character " + std::to_string(index + 1) + " in this text of " + std::to_string(count));
+    const std::string_view view = View(text);
+    return count == view.size() ? view.substr(size_t(index), 1) : LetterRange(view, index, 1);
+}
+
+int64_t Divide(int64_t a, int64_t b) {
+    if (!b) throw Error("Division by zero");
+    return b == -1 ? int64_t(-uint64_t(a)) : a / b;
+}
+int64_t Modulo(int64_t a, int64_t b) {
+    if (!b) throw Error("Division by zero");
+    return b == -1 ? 0 : a % b;
+}
+int32_t Bits(Slot any) {  // as JavaScript's bit operators take a number
+    const double value = ToNumber(any);
+    if (!(std::abs(value) < 9e15)) return 0;
+    return int32_t(uint32_t(int64_t(value)));
+}
+
+// Sets are texts of 32 bytes: a bit for each member.
+struct Members {
+    uint64_t bits[4] = {};
+    explicit Members(Slot set) {
+        if (set.o) memcpy(bits, View(set).data(), sizeof bits);
+    }
+    Slot Store(Heap& heap) const { return heap.NewText({reinterpret_cast<const char*>(bits), sizeof bits}); }
+    bool Within(const Members& other) const {
+        for (int i = 0; i < 4; i++)
+            if (bits[i] & ~other.bits[i]) return false;
+        return true;
+    }
+};
+
+}  // namespace
+
+Machine::Machine(Heap& heap, HostObjects& objects) : heap(heap), objects(objects), stack(new Slot[StackSize]) {
+    memset(static_cast<void*>(stack.get()), 0, Globals * sizeof(Slot));
+}
+
+void Machine::Run(const Function& main) {
+    frames.clear();
+    handlers.clear();
+    nested = 0;
+    fuel = 100000;
+    std::fill(stack.get() + Globals, stack.get() + std::max(Globals, main.registers), Slot{});
+    frames.push_back({&main, main.code.data(), stack.get()});
+    Execute();
+}
+
+Slot Machine::CallBack(Slot callee, const Slot* args, size_t count) {
+    if (nested >= 50) throw Error("Functions call each other too deeply");
+    // Above everything that the calling native routine may still need.
+    const Frame& caller = frames.back();
+    Slot* const base = caller.base + caller.function->registers + 300;
+    if (base + count + 300 > stack.get() + StackSize) throw Error("Functions call each other too deeply");
+    std::fill(caller.base + caller.function->registers, base, Slot{});
+    base[0] = callee;
+    for (size_t i = 0; i < count; i++) base[i + 1] = args[i];
+    struct Count {
+        explicit Count(int& n) : n(n) { n++; }
+        ~Count() { n--; }
+        int& n;
+    } const count_(nested);
+    const size_t depth = frames.size();
+    CallAny(callee, base, count);
+    if (frames.size() > depth) Execute();
+    return base[0];
+}
+
+// Runs the innermost frame until it returns.
+void Machine::Execute() {
+    const size_t bottom = frames.size(), firstHandler = handlers.size();
+    const Instruction* at = frames.back().at;
+    Slot* base = frames.back().base;
+    for (;;) {
+        Error problem("");
+        try {
+            Loop(at, base, bottom);
+            return;
+        } catch (const Error& error) {
+            problem = error;
+        } catch (const std::bad_alloc&) {
+            problem = Error("There is not enough memory");
+        } catch (const std::exception& error) {
+            problem = Error(error.what());
+        }
+        const Function& function = *frames.back().function;
+        if (!problem.line) {
+            const size_t index = size_t(at - function.code.data());
+            problem.line = function.lines[std::min(index ? index - 1 : 0, function.lines.size() - 1)];
+            problem.module = function.module;
+        }
+        if (handlers.size() <= firstHandler) {
+            frames.resize(bottom - 1);
+            throw problem;
+        }
+        const Handler handler = handlers.back();
+        handlers.pop_back();
+        frames.resize(handler.frame);
+        at = handler.target;
+        base = frames.back().base;
+        Slot& caught = base[handler.variable];
+        caught = problem.value.bits ? problem.value : MakeError(problem);
+        auto* const map = IsObject(caught) ? dynamic_cast<Map*>(ObjectOf(caught)) : nullptr;
+        if (map && !map->Find("line")) {  // made by the script
+            map->entries.emplace_back("line", RealSlot(problem.line));
+            map->entries.emplace_back("module", AnyObject(heap.NewText(problem.module).o));
+        }
+    }
+}
+
+Slot Machine::MakeError(const Error& error) {
+    Map* const map = heap.NewMap();
+    map->entries.emplace_back("message", AnyObject(heap.NewText(error.what()).o));
+    map->entries.emplace_back("name", AnyObject(heap.NewText(error.name).o));
+    map->entries.emplace_back("line", RealSlot(error.line));
+    map->entries.emplace_back("module", AnyObject(heap.NewText(error.module).o));
+    return AnyObject(map);
+}
+
+void Machine::Poll(Slot* base) {
+    if (heap.WantsCleaning()) heap.Clean(stack.get(), base + frames.back().function->registers);
+    if (fuel > 0) return;
+    fuel = 100000;
+    if (onPoll) onPoll();
+}
+
+void Machine::Enter(const Function& function, const Instruction*& at, Slot*& base, Slot* args) {
+    if (args + function.registers + 1000 > stack.get() + StackSize || frames.size() > DeepestCall)
+        throw Error("Functions call each other too deeply");
+    if (function.code.empty()) throw Error("'" + function.entry + "' has no body");
+    frames.back().at = at;
+    const size_t passed = function.params.size() + function.captured.size();
+    for (Slot *slot = args + passed, *end = args + function.registers; slot < end; slot++) *slot = {};
+    frames.push_back({&function, function.code.data(), args});
+    at = function.code.data();
+    base = args;
+    if (--fuel <= 0 || heap.WantsCleaning()) Poll(base);
+}
+
+void Machine::CallNative(const Function& function, Slot* args) {
+    void* const freed = function.frees ? objects.Get(args[0].i) : nullptr;
+    Call call{args, heap, objects, *this};
+    if (function.frees) {
+        if (!freed) return;
+        function.native.run(call);
+        objects.Forget(freed);
+        return;
+    }
+    function.native.run(call);
+    if (function.result->kind == Kind::Host) args[0].i = objects.Find(args[0].p, function.result->host);
+}
+
+Slot Machine::CheckedFromAny(Slot value, const Type* type) {
+    const Slot result = FromAny(heap, value, type);
+    if (type->kind == Kind::Host && result.i && objects.ClassOf(result.i) != type->host)
+        throw Error("'" + type->name + "' is expected here, not '" + objects.ClassOf(result.i)->name + "'");
+    return result;
+}
+
+// Arguments of the type Any become what the function wants, and what is missing gets its default.
+void Machine::Convert(const Function& function, Slot* args, size_t given, size_t first) {
+    for (size_t i = first; i < function.params.size(); i++) {
+        const Function::Param& param = function.params[i];
+        if (param.reference) throw Error("'" + function.entry + "' changes a variable and can't be called like this");
+        if (i < given)
+            args[i] = heap.Copy(CheckedFromAny(args[i], param.type), param.type);
+        else if (param.optional)
+            args[i] = param.value;
+        else if (param.type->kind == Kind::Any)
+            args[i] = Undefined;
+        else
+            throw Error("'" + function.entry + "' needs " + std::to_string(function.params.size() - first) + " values");
+    }
+}
+
+// The arguments stand behind the place of the result. A script's function is only entered: its frame is new.
+void Machine::CallAny(Slot callee, Slot* args, size_t count) {
+    auto* const closure = IsObject(callee) ? dynamic_cast<Closure*>(ObjectOf(callee)) : nullptr;
+    if (!closure) throw Error("This is no function");
+    const Function& function = *closure->function;
+    memmove(static_cast<void*>(args), args + 1, count * sizeof(Slot));
+    Convert(function, args, count);
+    if (function.native.run) {
+        CallNative(function, args);
+        args[0] = ToAny(args[0], function.result);
+        return;
+    }
+    if (function.result->kind != Kind::Any && function.result->kind != Kind::Void)
+        throw Error("'" + function.entry + "' can't be used as a value");
+    std::copy(closure->captured.begin(), closure->captured.end(), args + function.params.size());
+    const Instruction* at = frames.back().at;
+    Slot* base = nullptr;
+    Enter(function, at, base, args);
+}
+
+void Machine::CallHostMethod(Slot* args, size_t count, std::string_view name) {
+    const HostClass* const type = objects.ClassOf(HostOf(args[0]));
+    std::string key(name);
+    for (char& c : key) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
+    const auto found = type->members.find(key);
+    if (found == type->members.end() || !found->second.method)
+        throw Error("'" + type->name + "' has no method '" + std::string(name) + "'");
+    const Function& method = *found->second.method;
+    args[0].i = HostOf(args[0]);
+    Convert(method, args, count + 1, 1);
+    if (!method.frees) objects.Get(args[0].i);
+    CallNative(method, args);
+    args[0] = ToAny(args[0], method.result);
+}
+
+void Machine::CallMethod(Slot* args, size_t count, std::string_view name) {
+    if (Tag(args[0]) == TagHost) return CallHostMethod(args, count, name);
+    if (IsObject(args[0]))
+        if (auto* const map = dynamic_cast<Map*>(ObjectOf(args[0])))
+            if (const Slot* const member = map->Find(name)) return CallAny(*member, args, count);
+    if (Tag(args[0]) == TagNone) throw Error("'" + std::string(name) + "' is called for nothing (null)");
+    Call call{args, heap, objects, *this};
+    if (!CallValueMethod(call, count, name)) throw Error("There is no method '" + std::string(name) + "' here");
+}
+
+Slot Machine::GetAny(Slot object, std::string_view name) {
+    if (Tag(object) == TagNone) throw Error("'" + std::string(name) + "' is asked of nothing (null)");
+    std::string lower(name);
+    for (char& c : lower) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
+    if (Tag(object) == TagHost) {
+        const int64_t id = HostOf(object);
+        const HostClass* const type = objects.ClassOf(id);
+        objects.Get(id);
+        const auto found = type->members.find(lower);
+        if (found == type->members.end() || !found->second.get)
+            throw Error("'" + type->name + "' has no property '" + std::string(name) + "'");
+        Slot* const args = frames.back().base + frames.back().function->registers;
+        args[0].i = id;
+        CallNative(*found->second.get, args);
+        return ToAny(args[0], found->second.type);
+    }
+    if (!IsObject(object)) return Undefined;
+    if (auto* const map = dynamic_cast<Map*>(ObjectOf(object))) {
+        const Slot* entry = map->Find(name);
+        if (!entry) entry = map->Find(lower);  // Pascal's E.Message
+        return entry ? *entry : Undefined;
+    }
+    auto* const items = dynamic_cast<Items*>(ObjectOf(object));
+    if (items && items->type->kind == Kind::Record) {
+        for (size_t i = 0; i < items->slots.size(); i++)
+            if (items->type->fields[i].name == lower) return ToAny(items->slots[i], items->type->fields[i].type);
+        return Undefined;
+    }
+    if (name == "length") return RealSlot(double(items ? items->slots.size() : Letters({.o = ObjectOf(object)})));
+    return Undefined;
+}
+
+void Machine::SetAny(Slot object, std::string_view name, Slot value) {
+    std::string lower(name);
+    for (char& c : lower) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
+    if (Tag(object) == TagHost) {
+        const int64_t id = HostOf(object);
+        const HostClass* const type = objects.ClassOf(id);
+        objects.Get(id);
+        const auto found = type->members.find(lower);
+        if (found == type->members.end() || !found->second.set)
+            throw Error("'" + type->name + "' has no property '" + std::string(name) + "' that can be changed");
+        Slot* const args = frames.back().base + frames.back().function->registers;
+        args[0].i = id;
+        args[1] = CheckedFromAny(value, found->second.type);
+        return CallNative(*found->second.set, args);
+    }
+    if (IsObject(object)) {
+        if (auto* const map = dynamic_cast<Map*>(ObjectOf(object))) {
+            if (Slot* const entry = map->Find(name)) {
+                *entry = value;
+                return;
+            }
+            heap.Grow(map, 64 + name.size());
+            map->entries.emplace_back(name, value);
+            return;
+        }
+        auto* const items = dynamic_cast<Items*>(ObjectOf(object));
+        if (items && items->type->kind == Kind::Record) {
+            for (size_t i = 0; i < items->slots.size(); i++)
+                if (const Type::Field& field = items->type->fields[i]; field.name == lower) {
+                    items->slots[i] = heap.Copy(CheckedFromAny(value, field.type), field.type);
+                    return;
+                }
+        } else if (items && name == "length" && items->type->kind == Kind::Array) {
+            const double wanted = ToNumber(value);
+            if (!(wanted >= 0 && wanted < 1e9)) throw Error("An array can't have this length");
+            const size_t length = size_t(wanted), old = items->slots.size();
+            if (length > old) heap.Grow(items, (length - old) * sizeof(Slot));
+            items->slots.resize(length, items->type->element->kind == Kind::Any ? Undefined : Slot{});
+            return;
+        }
+    }
+    throw Error("'" + std::string(name) + "' can't be set here");
+}
+
+Slot Machine::GetAnyItem(Slot object, Slot index) {
+    if (Tag(object) == TagNone) throw Error("An element is asked of nothing (null)");
+    if (!IsObject(object)) return Undefined;
+    Object* const o = ObjectOf(object);
+    auto* const items = dynamic_cast<Items*>(o);
+    if (items && items->type->element && (IsNumber(index) || Tag(index) == TagBool)) {
+        const double at = ToNumber(index) - double(items->type->low);
+        if (!(at >= 0 && at < double(items->slots.size())) || at != std::floor(at)) return Undefined;
+        return ToAny(items->slots[size_t(at)], items->type->element);
+    }
+    if (IsNumber(index) && (!o || dynamic_cast<Text*>(o))) {
+        if (!(index.d >= 0 && index.d < double(Letters({.o = o})))) return Undefined;
+        return AnyObject(heap.NewText(LetterAt({.o = o}, int64_t(index.d))).o);
+    }
+    return GetAny(object, ToText(index));
+}
+
+void Machine::SetAnyItem(Slot object, Slot index, Slot value) {
+    if (Tag(object) == TagNone) throw Error("An element of nothing (null) is set");
+    auto* const items = IsObject(object) ? dynamic_cast<Items*>(ObjectOf(object)) : nullptr;
+    if (!items || !items->type->element) return SetAny(object, ToText(index), value);
+    const double at = ToNumber(index) - double(items->type->low);
+    const bool grows = items->type == &AnyArrayType;
+    if (!(at >= 0 && at < (grows ? 1e8 : double(items->slots.size()))) || at != std::floor(at))
+        throw Error("The index " + ToText(index) + " is outside the array");
+    const size_t position = size_t(at);
+    if (position >= items->slots.size()) {
+        heap.Grow(items, (position + 1 - items->slots.size()) * sizeof(Slot));
+        items->slots.resize(position + 1, Undefined);
+    }
+    const Type* const type = items->type->element;
+    items->slots[position] = heap.Copy(CheckedFromAny(value, type), type);
+}
+
+// What "for each" goes through, as an array of its own: the loop may change the list.
+Slot Machine::List(Slot object, bool keys) {
+    if (!IsObject(object)) throw Error("There is nothing in this to go through");
+    Items* const list = heap.NewItems(&AnyArrayType, 0);
+    const auto add = [&](Slot value) {
+        heap.Grow(list, sizeof(Slot));
+        list->slots.push_back(value);
+    };
+    Object* const o = ObjectOf(object);
+    if (const auto* const map = dynamic_cast<Map*>(o)) {
+        for (const auto& [name, value] : map->entries) add(keys ? AnyObject(heap.NewText(name).o) : value);
+    } else if (const auto* const items = dynamic_cast<Items*>(o); items && items->type->element) {
+        for (size_t i = 0; i < items->slots.size(); i++)
+            add(keys ? RealSlot(double(i)) : ToAny(items->slots[i], items->type->element));
+    } else if (!o || dynamic_cast<Text*>(o)) {
+        std::string_view text = View({.o = o});
+        for (int i = 0; !text.empty(); i++) {
+            const std::string_view letter = LetterRange(text, 0, 1);
+            add(keys ? RealSlot(i) : AnyObject(heap.NewText(letter).o));
+            text.remove_prefix(letter.size());
+        }
+    } else {
+        throw Error("There is nothing in this to go through");
+    }
+    return {.o = list};
+}
+
+Slot Machine::Add(Slot a, Slot b) {
+    if (!IsObject(a) && !IsObject(b)) return AnyNumber(ToNumber(a) + ToNumber(b));
+    const auto text = [](Slot v) { return IsObject(v) && (!ObjectOf(v) || dynamic_cast<Text*>(ObjectOf(v))); };
+    if (text(a) && text(b)) return AnyObject(heap.NewText(View({.o = ObjectOf(a)}), View({.o = ObjectOf(b)})).o);
+    return AnyObject(heap.NewText(ToText(a), ToText(b)).o);
+}
+
+void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom) {
+    // Kept in registers; what can raise stores them first through the guard of the catch in Execute.
+    const Instruction* at = savedAt;
+    Slot* R = savedBase;
+    struct Save {
+        ~Save() { savedAt = at, savedBase = R; }
+        const Instruction *&savedAt, *&at;
+        Slot *&savedBase, *&R;
+    } const save{savedAt, at, savedBase, R};
+#define A R[i.a]
+#define B R[i.b]
+#define C R[i.c]
+// An operator on registers, and on a register and a constant.
+#define BOTH(name, result)         \
+    case Op::name: {               \
+        const Slot x = B, y = C;   \
+        A = result;                \
+        break;                     \
+    }                              \
+    case Op::name##K: {            \
+        const Slot x = B, y = i.k; \
+        A = result;                \
+        break;                     \
+    }
+#define ONE(name, result) \
+    case Op::name: {      \
+        A = result;       \
+        break;            \
+    }
+#define NUMBERS (IsNumber(x) && IsNumber(y))
+#define JUMP                                                        \
+    {                                                               \
+        const auto* const target = &i + i.k.i;                      \
+        const bool back = target < at;                              \
+        at = target;                                                \
+        if (back && (--fuel <= 0 || heap.WantsCleaning())) Poll(R); \
+    }
+    for (;;) {
+        const Instruction& i = *at++;
+        switch (i.op) {
+            ONE(Move, B)
+            ONE(Const, i.k)
+            ONE(GetGlobal, stack[size_t(i.k.i)])
+            case Op::SetGlobal:
+                stack[size_t(i.k.i)] = A;
+                break;
+                ONE(GetRef, *B.ref)
+            case Op::SetRef:
+                *A.ref = B;
+                break;
+                ONE(Address, (Slot{.ref = &B}))
+                ONE(AddressGlobal, (Slot{.ref = &stack[size_t(i.k.i)]}))
+                ONE(AddressCell, (Slot{.ref = &ItemsOf(B).slots[0]}))
+            case Op::NewCell: {
+                Items* const cell = heap.NewItems(&AnyArrayType, 1);
+                cell->slots[0] = A;
+                A.o = cell;
+                break;
+            }
+                ONE(GetCell, static_cast<Items*>(B.o)->slots[0])
+            case Op::SetCell:
+                static_cast<Items*>(A.o)->slots[0] = B;
+                break;
+
+                BOTH(AddI, IntSlot(int64_t(uint64_t(x.i) + uint64_t(y.i))))
+                BOTH(SubI, IntSlot(int64_t(uint64_t(x.i) - uint64_t(y.i))))
+                BOTH(MulI, IntSlot(int64_t(uint64_t(x.i) * uint64_t(y.i))))
+                BOTH(AndI, IntSlot(x.i & y.i))
+                BOTH(OrI, IntSlot(x.i | y.i))
+                BOTH(XorI, IntSlot(x.i ^ y.i))
+                BOTH(ShlI, IntSlot(int64_t(uint64_t(x.i) << (y.i & 63))))
+                BOTH(ShrI, IntSlot(int64_t(uint64_t(x.i) >> (y.i & 63))))
+                BOTH(DivI, IntSlot(Divide(x.i, y.i)))
+                BOTH(ModI, IntSlot(Modulo(x.i, y.i)))
+                BOTH(AddR, RealSlot(x.d + y.d))
+                BOTH(SubR, RealSlot(x.d - y.d))
+                BOTH(MulR, RealSlot(x.d * y.d))
+                BOTH(DivR, (y.d == 0 ? throw Error("Division by zero") : RealSlot(x.d / y.d)))
+                BOTH(EqI, IntSlot(x.i == y.i))
+                BOTH(NeI, IntSlot(x.i != y.i))
+                BOTH(LtI, IntSlot(x.i < y.i))
+                BOTH(LeI, IntSlot(x.i <= y.i))
+                BOTH(GtI, IntSlot(x.i > y.i))
+                BOTH(GeI, IntSlot(x.i >= y.i))
+                BOTH(EqR, IntSlot(x.d == y.d))
+                BOTH(NeR, IntSlot(x.d != y.d))
+                BOTH(LtR, IntSlot(x.d < y.d))
+                BOTH(LeR, IntSlot(x.d <= y.d))
+                BOTH(GtR, IntSlot(x.d > y.d))
+                BOTH(GeR, IntSlot(x.d >= y.d))
+                BOTH(AddA, (NUMBERS ? AnyNumber(x.d + y.d) : Add(x, y)))
+                BOTH(SubA, AnyNumber(NUMBERS ? x.d - y.d : ToNumber(x) - ToNumber(y)))
+                BOTH(MulA, AnyNumber(NUMBERS ? x.d * y.d : ToNumber(x) * ToNumber(y)))
+                BOTH(DivA, AnyNumber(NUMBERS ? x.d / y.d : ToNumber(x) / ToNumber(y)))
+                BOTH(ModA, AnyNumber(std::fmod(ToNumber(x), ToNumber(y))))
+                BOTH(LtA, IntSlot(NUMBERS ? x.d < y.d : CompareAny(x, y) == -1))
+                BOTH(LeA, IntSlot(NUMBERS ? x.d <= y.d : CompareAny(x, y) <= 0))
+                BOTH(GtA, IntSlot(NUMBERS ? x.d > y.d : CompareAny(x, y) == 1))
+                BOTH(GeA, IntSlot(NUMBERS ? x.d >= y.d : unsigned(CompareAny(x, y)) <= 1))
+                BOTH(EqA, IntSlot(EqualAny(x, y, false)))
+                BOTH(NeA, IntSlot(!EqualAny(x, y, false)))
+                BOTH(SameA, IntSlot(EqualAny(x, y, true)))
+                BOTH(DifferA, IntSlot(!EqualAny(x, y, true)))
+                ONE(PowR, RealSlot(std::pow(B.d, C.d)))
+                ONE(ModR, RealSlot(std::fmod(B.d, C.d)))
+                ONE(AndA, RealSlot(Bits(B) & Bits(C)))
+                ONE(OrA, RealSlot(Bits(B) | Bits(C)))
+                ONE(XorA, RealSlot(Bits(B) ^ Bits(C)))
+                ONE(ShlA, RealSlot(int32_t(uint32_t(Bits(B)) << (Bits(C) & 31))))
+                ONE(ShrA, RealSlot(Bits(B) >> (Bits(C) & 31)))
+                ONE(UshrA, RealSlot(uint32_t(Bits(B)) >> (Bits(C) & 31)))
+                ONE(InA, IntSlot(GetAnyItem(C, B).bits != Undefined.bits))
+                ONE(NegI, IntSlot(int64_t(-uint64_t(B.i))))
+                ONE(NegR, RealSlot(-B.d))
+                ONE(NotI, IntSlot(~B.i))
+                ONE(NotB, IntSlot(!B.i))
+                ONE(NotA, RealSlot(~Bits(B)))
+            case Op::TypeOf: {
+                const Slot v = B;
+                const char* name = IsNumber(v) ? "number" : Tag(v) == TagBool ? "boolean" : "object";
+                if (v.bits == Undefined.bits) name = "undefined";
+                if (IsObject(v) && (!ObjectOf(v) || dynamic_cast<Text*>(ObjectOf(v)))) name = "string";
+                if (IsObject(v) && dynamic_cast<Closure*>(ObjectOf(v))) name = "function";
+                A = heap.NewText(name);
+                break;
+            }
+                ONE(Join, heap.NewText(View(B), View(C)))
+                ONE(EqT, IntSlot(View(B) == View(C)))
+                ONE(NeT, IntSlot(View(B) != View(C)))
+                ONE(LtT, IntSlot(View(B) < View(C)))
+                ONE(LeT, IntSlot(View(B) <= View(C)))
+                ONE(GtT, IntSlot(View(B) > View(C)))
+                ONE(GeT, IntSlot(View(B) >= View(C)))
+            case Op::AddSet: {
+                Members set(A);
+                const int64_t low = B.i, high = C.i;
+                if (low < 0 || high > 255) throw Error("A set holds only numbers from 0 to 255");
+                for (int64_t n = low; n <= high; n++) set.bits[n / 64] |= uint64_t(1) << n % 64;
+                A = set.Store(heap);
+                break;
+            }
+                ONE(InSet, IntSlot(uint64_t(B.i) < 256 && (Members(C).bits[B.i / 64] >> B.i % 64 & 1)))
+            case Op::Union:
+            case Op::Minus:
+            case Op::Common: {
+                Members x(B);
+                const Members y(C);
+                for (int n = 0; n < 4; n++) {
+                    if (i.op == Op::Union)
+                        x.bits[n] |= y.bits[n];
+                    else
+                        x.bits[n] &= i.op == Op::Minus ? ~y.bits[n] : y.bits[n];
+                }
+                A = x.Store(heap);
+                break;
+            }
+                ONE(EqS, IntSlot(Members(B).Within(Members(C)) && Members(C).Within(Members(B))))
+                ONE(NeS, IntSlot(!Members(B).Within(Members(C)) || !Members(C).Within(Members(B))))
+                ONE(LeS, IntSlot(Members(B).Within(Members(C))))
+                ONE(GeS, IntSlot(Members(C).Within(Members(B))))
+                ONE(IntToReal, RealSlot(double(B.i)))
+                ONE(RealToInt, IntSlot(ToInteger(i.c ? std::nearbyint(B.d) : B.d)))
+                ONE(ToAny, ToAny(B, static_cast<const Type*>(i.k.p)))
+                ONE(FromAny, CheckedFromAny(B, static_cast<const Type*>(i.k.p)))
+                ONE(Truth, IntSlot(Truth(B)))
+                ONE(Code, IntSlot(LetterCode(View(B))))
+            case Op::Letter:
+                if (uint64_t(B.i) > 0x10FFFF)
+                    throw Error("There is no character with the number " + std::to_string(B.i));
+                A = heap.Letter(unsigned(B.i));
+                break;
+
+            case Op::Jump:
+                JUMP break;
+            case Op::JumpIf:
+                if (A.i) JUMP break;
+            case Op::JumpIfNot:
+                if (!A.i) JUMP break;
+            case Op::JumpLtI:
+                if (!(A.i < B.i)) JUMP break;
+            case Op::JumpLeI:
+                if (!(A.i <= B.i)) JUMP break;
+            case Op::JumpLtR:
+                if (!(A.d < B.d)) JUMP break;
+            case Op::JumpLeR:
+                if (!(A.d <= B.d)) JUMP break;
+            case Op::JumpLtA: {
+                const Slot x = A, y = B;
+                if (!(NUMBERS ? x.d < y.d : CompareAny(x, y) == -1)) JUMP break;
+            }
+            case Op::JumpLeA: {
+                const Slot x = A, y = B;
+                if (!(NUMBERS ? x.d <= y.d : CompareAny(x, y) <= 0)) JUMP break;
+            }
+            case Op::CountUp:
+                if (A.i < B.i) {
+                    A.i++;
+                    JUMP
+                }
+                break;
+            case Op::CountDown:
+                if (A.i > B.i) {
+                    A.i--;
+                    JUMP
+                }
+                break;
+            case Op::CountStep: {
+                const double step = C.d, next = A.d + step;
+                if (step > 0 ? next <= B.d : next >= B.d) {
+                    A.d = next;
+                    if (step == 0) throw Error("This loop has a step of zero");
+                    JUMP
+                }
+                break;
+            }
+
+                ONE(New, heap.Default(static_cast<const Type*>(i.k.p)))
+                ONE(CopyValue, heap.Copy(B, static_cast<const Type*>(i.k.p)))
+                ONE(Length, IntSlot(int64_t(i.c ? Letters(B) : B.o ? static_cast<Items*>(B.o)->slots.size() : 0)))
+            case Op::SetLength: {
+                const Type* const type = static_cast<const Type*>(i.k.p);
+                const int64_t length = B.i;
+                if (length < 0 || length > int64_t(1) << 32) throw Error("An array can't have this length");
+                Items* items = static_cast<Items*>(A.o);
+                if (!items) A.o = items = heap.NewItems(type, 0);
+                const size_t old = items->slots.size();
+                if (size_t(length) > old) heap.Grow(items, (size_t(length) - old) * sizeof(Slot));
+                items->slots.resize(size_t(length), Slot{});
+                if (type->element->kind == Kind::Fixed || type->element->kind == Kind::Record)
+                    for (size_t n = old; n < size_t(length); n++) items->slots[n] = heap.Default(type->element);
+                break;
+            }
+                ONE(GetItem, Item(B, C.i, i.k.i))
+            case Op::SetItem:
+                Item(A, B.i, i.k.i) = C;
+                break;
+                ONE(GetField, ItemsOf(B).slots[size_t(i.k.i)])
+            case Op::SetField:
+                ItemsOf(A).slots[size_t(i.k.i)] = B;
+                break;
+                ONE(GetLetter, heap.NewText(LetterAt(B, C.i - i.k.i)))
+            case Op::SetLetter: {
+                const std::string_view old = LetterAt(A, B.i - i.k.i), text = View(A);
+                std::string changed(text);
+                changed.replace(size_t(old.data() - text.data()), old.size(), View(C));
+                A = heap.NewText(changed);
+                break;
+            }
+            case Op::GetAny:
+                frames.back().at = at;
+                A = GetAny(B, View(i.k));
+                break;
+            case Op::SetAny:
+                frames.back().at = at;
+                SetAny(A, View(i.k), B);
+                break;
+                ONE(GetAnyItem, GetAnyItem(B, C))
+            case Op::SetAnyItem:
+                SetAnyItem(A, B, C);
+                break;
+                ONE(List, List(B, i.c))
+                ONE(NewMap, AnyObject(heap.NewMap()))
+                ONE(NewArray, (Slot{.o = heap.NewItems(static_cast<const Type*>(i.k.p), 0)}))
+            case Op::Push: {
+                Items& items = ItemsOf(A);
+                heap.Grow(&items, sizeof(Slot));
+                items.slots.push_back(B);
+                break;
+            }
+            case Op::MakeFunction: {
+                const auto* const function = static_cast<const Function*>(i.k.p);
+                Closure* const closure = heap.NewClosure(function);
+                for (const uint16_t reg : function->captured) closure->captured.push_back(R[reg]);
+                A = AnyObject(closure);
+                break;
+            }
+
+            case Op::CallScript:
+                Enter(*static_cast<const Function*>(i.k.p), at, R, &A);
+                break;
+            case Op::CallClosure: {
+                const auto& function = *static_cast<const Function*>(i.k.p);
+                const auto* const closure = static_cast<const Closure*>(ObjectOf(B));
+                std::copy(closure->captured.begin(), closure->captured.end(), &A + function.params.size());
+                Enter(function, at, R, &A);
+                break;
+            }
+            case Op::CallHost:
+                frames.back().at = at;
+                CallNative(*static_cast<const Function*>(i.k.p), &A);
+                break;
+            case Op::CallLibrary:
+                CallLibrary(*static_cast<const Function*>(i.k.p), &A);
+                break;
+            case Op::CallAny:
+            case Op::CallMethod: {
+                frames.back().at = at;
+                const size_t depth = frames.size();
+                if (i.op == Op::CallAny)
+                    CallAny(A, &A, i.b);
+                else
+                    CallMethod(&A, i.b, View(i.k));
+                if (frames.size() > depth) {
+                    at = frames.back().at;
+                    R = frames.back().base;
+                }
+                break;
+            }
+            case Op::Return:
+                R[0] = A;
+                while (!handlers.empty() && handlers.back().frame == frames.size()) handlers.pop_back();
+                frames.pop_back();
+                if (frames.size() < bottom) return;
+                at = frames.back().at;
+                R = frames.back().base;
+                break;
+            case Op::Try:
+                handlers.push_back({frames.size(), &i + i.k.i, i.a});
+                break;
+            case Op::EndTry:
+                handlers.pop_back();
+                break;
+            case Op::Raise: {
+                Error error(ToText(A));
+                error.value = A;
+                if (auto* const map = IsObject(A) ? dynamic_cast<Map*>(ObjectOf(A)) : nullptr) {
+                    if (const Slot* const line = map->Find("line")) {  // raised again
+                        error.line = int(ToNumber(*line));
+                        if (const Slot* const module = map->Find("module")) error.module = ToText(*module);
+                    }
+                }
+                throw error;
+            }
+            case Op::NilCheck:
+                if (!A.i) throw Error("There is no object here (nil)");
+                objects.Get(A.i);
+                break;
+        }
+    }
+}
+
+}  // namespace script

@@ -1,0 +1,81 @@
+#pragma once
+// What the readers of the three languages share: tokens, and steps through them.
+#include "script/Syntax.h"
+#include "script/Values.h"
+
+namespace script {
+
+enum class TokenKind : uint8_t { End, Name, Int, Real, Text, Sign, Line };
+
+struct Token {
+    TokenKind kind;
+    std::string text;  // as it is written; names of Pascal and Basic in lower case
+    int line;
+    int64_t number = 0;
+    double real = 0;
+    std::string written{};  // a name as it is in the source
+};
+std::vector<Token> ReadTokens(std::string_view source, Language language);
+
+class Parser {
+public:
+    Parser(Module& module, std::string_view source)
+        : module(module), tokens(ReadTokens(source, module.language)), now(tokens.data()) {}
+
+protected:
+    Node* New(Form form, std::vector<Node*> kids = {}, std::string text = {}) {
+        module.nodes.push_back({form, now->line, std::move(text), std::move(kids)});
+        return &module.nodes.back();
+    }
+    bool Is(std::string_view text) const {
+        return (now->kind == TokenKind::Name || now->kind == TokenKind::Sign) && now->text == text;
+    }
+    bool Accept(std::string_view text) {
+        if (!Is(text)) return false;
+        Next();
+        return true;
+    }
+    void Next() {
+        if (now->kind != TokenKind::End) now++;
+    }
+    void Expect(std::string_view text) {
+        if (!Accept(text)) Fail("'" + std::string(text) + "' is missing before " + Found());
+    }
+    std::string Name() {
+        if (now->kind != TokenKind::Name) Fail("A name is expected, not " + Found());
+        return std::exchange(now, now + 1)->text;
+    }
+    std::string Found() const {
+        if (now->kind == TokenKind::End) return "the end of the script";
+        return now->kind == TokenKind::Line ? "the end of the line" : "'" + now->text + "'";
+    }
+    [[noreturn]] void Fail(const std::string& message) const { throw Error(message, now->line); }
+    Node* Literal() {  // of a number or a text; null when there is none
+        Node* node = nullptr;
+        if (now->kind == TokenKind::Int)
+            node = New(Form::Int);
+        else if (now->kind == TokenKind::Real)
+            node = New(Form::Real);
+        else if (now->kind == TokenKind::Text)
+            node = New(Form::Text, {}, now->text);
+        if (!node) return nullptr;
+        node->number = now->number;
+        node->real = now->real;
+        Next();
+        return node;
+    }
+    struct Deeper {  // nested brackets and blocks must not use up the stack
+        explicit Deeper(Parser& parser) : parser(parser) {
+            if (++parser.depth > 200) parser.Fail("This is nested too deeply");
+        }
+        ~Deeper() { parser.depth--; }
+        Parser& parser;
+    };
+
+    Module& module;
+    const std::vector<Token> tokens;
+    const Token* now;
+    int depth = 0;
+};
+
+}  // namespace script

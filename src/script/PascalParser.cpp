@@ -1,0 +1,424 @@
+#include "script/Parser.h"
+
+namespace script {
+namespace {
+
+class PascalParser : Parser {
+public:
+    using Parser::Parser;
+
+    void Run() {
+        Node* const root = module.root = New(Form::Block);
+        if (Accept("program") || Accept("unit")) {
+            Name();
+            Expect(";");
+        }
+        Accept("interface");
+        while (now->kind != TokenKind::End && !Is(".")) {
+            if (Accept("implementation") || Accept("initialization")) continue;
+            if (Accept("uses")) {
+                do root->kids.push_back(New(Form::Uses, {}, Name()));
+                while (Accept(","));
+                Expect(";");
+            } else if (Is("begin")) {
+                root->kids.push_back(Statement());
+                if (!Is(".") && now->kind != TokenKind::End) Expect(";");
+            } else if (Accept("end")) {
+                if (!Is(".")) Expect(".");
+            } else if (!Declaration(root)) {
+                root->kids.push_back(Statement());
+                if (now->kind != TokenKind::End && !Is(".")) Expect(";");
+            }
+        }
+    }
+
+    void Header() { module.root = Function(true); }
+
+private:
+    bool Declaration(Node* block) {
+        if (Accept("var")) {
+            do Variables(block, Form::Var, ";");
+            while (now->kind == TokenKind::Name && !Starts());
+            return true;
+        }
+        if (Accept("const")) {
+            do {
+                Node* const constant = New(Form::Const, {}, Name());
+                if (Accept(":")) constant->type = Type();
+                Expect("=");
+                constant->kids = {Expression()};
+                Expect(";");
+                block->kids.push_back(constant);
+            } while (now->kind == TokenKind::Name && !Starts());
+            return true;
+        }
+        if (Accept("type")) {
+            do {
+                Node* const type = New(Form::TypeName, {}, Name());
+                Expect("=");
+                type->type = Type();
+                Expect(";");
+                block->kids.push_back(type);
+            } while (now->kind == TokenKind::Name && !Starts());
+            return true;
+        }
+        if (Is("procedure") || Is("function")) {
+            block->kids.push_back(Function(false));
+            return true;
+        }
+        return false;
+    }
+
+    // A word that ends a list of declarations.
+    bool Starts() const {
+        for (const char* const word : {"var", "const", "type", "procedure", "function", "begin", "implementation",
+                                       "initialization", "uses", "end"})
+            if (Is(word)) return true;
+        return false;
+    }
+
+    void Variables(Node* block, Form form, std::string_view end) {
+        std::vector<Node*> names;
+        do names.push_back(New(form, {}, Name()));
+        while (Accept(","));
+        Expect(":");
+        Node* const type = Type();
+        if (form == Form::Var && Accept("=")) names[0]->kids = {Expression()};
+        for (Node* const name : names) {
+            name->type = type;
+            block->kids.push_back(name);
+        }
+        if (!Is("end")) Expect(end);
+    }
+
+    Node* Type() {
+        const Deeper deeper(*this);
+        if (Accept("array")) {
+            std::vector<Node*> ranges;
+            if (Accept("[")) {
+                do ranges.push_back(Range());
+                while (Accept(","));
+                Expect("]");
+            }
+            Expect("of");
+            if (Accept("const")) Fail("'array of const' is not supported");
+            Node* type = Type();
+            if (ranges.empty()) return New(Form::ArrayType, {type});
+            for (size_t i = ranges.size(); i--;) type = New(Form::ArrayType, {type, ranges[i]});
+            return type;
+        }
+        Accept("packed");
+        if (Accept("record")) {
+            Node* const type = New(Form::RecordType);
+            while (!Accept("end")) Variables(type, Form::Param, ";");
+            return type;
+        }
+        if (Accept("set")) {
+            Expect("of");
+            return New(Form::SetType, {Type()});
+        }
+        if (Accept("(")) {
+            Node* const type = New(Form::EnumType);
+            do type->kids.push_back(New(Form::Name, {}, Name()));
+            while (Accept(","));
+            Expect(")");
+            return type;
+        }
+        if (now->kind == TokenKind::Name && !(now[1].kind == TokenKind::Sign && now[1].text == ".."))
+            return New(Form::NamedType, {}, Name());
+        Range();  // a part of the integers
+        return New(Form::NamedType, {}, "integer");
+    }
+
+    Node* Range() {
+        Node* const low = Sum();
+        if (Accept("..")) return New(Form::Range, {low, Sum()});
+        return low;
+    }
+
+    // Kids: the parameters, then the body, which is missing in a header.
+    Node* Function(bool header) {
+        Node* const function = New(Form::Function);
+        const bool result = Is("function"), constructor = Is("constructor");
+        if (!result && !constructor && !Is("procedure")) Fail("A routine begins with 'procedure' or 'function'");
+        Next();
+        function->entry = now->written;
+        function->text = Name();
+        if (Accept("(")) {
+            while (!Is(")")) {
+                const bool var = Accept("var") || Accept("out");
+                const bool constant = !var && Accept("const");
+                const size_t first = function->kids.size();
+                do function->kids.push_back(New(Form::Param, {}, Name()));
+                while (Accept(","));
+                Node* const type = Accept(":") ? Type() : nullptr;
+                Node* const value = Accept("=") ? Expression() : nullptr;
+                for (size_t i = first; i < function->kids.size(); i++) {
+                    function->kids[i]->flag = var;
+                    function->kids[i]->number = constant;
+                    function->kids[i]->type = type;
+                    if (value) function->kids[i]->kids = {value};
+                }
+                if (!Is(")")) Expect(";");
+            }
+            Expect(")");
+        }
+        if (result) {
+            Expect(":");
+            function->type = Type();
+        }
+        function->flag = constructor;
+        function->kids.push_back(nullptr);
+        if (!Accept(";") && !header) Expect(";");
+        if (header) return function;
+        for (;;) {
+            if (Accept("stdcall") || Accept("cdecl") || Accept("overload") || Accept("register")) {
+                Expect(";");
+            } else if (Accept("forward")) {
+                Expect(";");
+                return function;
+            } else if (Accept("external")) {
+                if (now->kind != TokenKind::Text) Fail("'external' needs the name of a DLL");
+                function->library = now->text;
+                Next();
+                if (Accept("name")) {
+                    if (now->kind != TokenKind::Text) Fail("'name' needs the routine's name in the DLL");
+                    function->entry = now->text;
+                    Next();
+                }
+                Expect(";");
+                return function;
+            } else {
+                break;
+            }
+        }
+        if (!Is("begin") && !Is("var") && !Is("const") && !Is("type"))
+            return function;  // of a unit's interface, or an error that shows when it is called
+        Node* const body = New(Form::Block);
+        while (!Is("begin"))
+            if (!Declaration(body)) Fail("'begin' is missing before " + Found());
+        body->kids.push_back(Statement());
+        Expect(";");
+        function->kids.back() = body;
+        return function;
+    }
+
+    Node* Statements(std::initializer_list<std::string_view> ends) {
+        Node* const block = New(Form::Block);
+        for (;;) {
+            for (const std::string_view end : ends)
+                if (Is(end)) return block;
+            if (Accept(";")) continue;
+            if (now->kind == TokenKind::End)
+                Fail("'" + std::string(*ends.begin()) + "' is missing at the end of the script");
+            block->kids.push_back(Statement());
+            bool ended = Is(";");
+            for (const std::string_view end : ends) ended |= Is(end);
+            if (!ended) Expect(";");
+        }
+    }
+
+    Node* Statement() {
+        const Deeper deeper(*this);
+        if (Accept("begin")) {
+            Node* const block = Statements({"end"});
+            Next();
+            return block;
+        }
+        Node* const start = New(Form::Nothing);
+        if (Is(";") || Is("end") || Is("else") || Is("until")) return start;
+        if (Accept("if")) {
+            Node* const condition = Expression();
+            Expect("then");
+            Node* const yes = Statement();
+            return Put(start, Form::If, {condition, yes, Accept("else") ? Statement() : nullptr});
+        }
+        if (Accept("while")) {
+            Node* const condition = Expression();
+            Expect("do");
+            return Put(start, Form::While, {condition, Statement()});
+        }
+        if (Accept("repeat")) {
+            Node* const body = Statements({"until"});
+            Next();
+            return Put(start, Form::Repeat, {body, Expression()});
+        }
+        if (Accept("for")) {
+            Node* const variable = New(Form::Name, {}, Name());
+            if (Accept("in")) {
+                Node* const list = Expression();
+                Expect("do");
+                return Put(start, Form::Each, {variable, list, Statement()});
+            }
+            Expect(":=");
+            Node* const from = Expression();
+            start->flag = Accept("downto");
+            if (!start->flag) Expect("to");
+            Node* const to = Expression();
+            Expect("do");
+            return Put(start, Form::Count, {variable, from, to, nullptr, Statement()});
+        }
+        if (Accept("case")) {
+            Put(start, Form::Select, {Expression()});
+            Expect("of");
+            while (!Accept("end")) {
+                if (Accept("else")) {
+                    start->kids.push_back(New(Form::Case, {Statements({"end"})}));
+                    continue;
+                }
+                Node* const branch = New(Form::Case);
+                do branch->kids.push_back(Range());
+                while (Accept(","));
+                Expect(":");
+                branch->kids.insert(branch->kids.begin(), Statement());
+                start->kids.push_back(branch);
+                if (!Is("else") && !Is("end")) Expect(";");
+            }
+            return start;
+        }
+        if (Accept("try")) return Try(start);
+        if (Accept("raise")) return Put(start, Form::Raise, {Is(";") || Is("end") ? nullptr : Expression()});
+        if (Accept("break")) return Put(start, Form::Break, {});
+        if (Accept("continue")) return Put(start, Form::Continue, {});
+        if (Accept("exit")) {
+            Node* value = nullptr;
+            if (Accept("(")) {
+                value = Expression();
+                Expect(")");
+            }
+            return Put(start, Form::Return, {value});
+        }
+        if (Is("with") || Is("goto")) Fail("'" + now->text + "' is not supported");
+        Node* const target = Expression();
+        if (Accept(":=")) return Put(start, Form::Evaluate, {New(Form::Assign, {target, Expression()}, "=")});
+        return Put(start, Form::Evaluate, {target});
+    }
+
+    // Kids: body, finally block, handlers (On: text = class, kids = name, body).
+    Node* Try(Node* start) {
+        Node* const body = Statements({"except", "finally"});
+        if (Accept("finally")) {
+            Node* const last = Statements({"end"});
+            Next();
+            return Put(start, Form::Try, {body, last});
+        }
+        Next();
+        Put(start, Form::Try, {body, nullptr});
+        if (!Is("on")) {
+            start->kids.push_back(New(Form::On, {nullptr, Statements({"end"})}));
+            Next();
+            return start;
+        }
+        while (!Accept("end")) {
+            if (Accept(";")) continue;
+            if (Accept("else")) {
+                start->kids.push_back(New(Form::On, {nullptr, Statements({"end"})}));
+                continue;
+            }
+            Expect("on");
+            Node* name = New(Form::Name, {}, Name());
+            std::string type = name->text;
+            if (Accept(":"))
+                type = Name();
+            else
+                name = nullptr;
+            Expect("do");
+            start->kids.push_back(New(Form::On, {name, Statement()}, type == "exception" ? "" : type));
+        }
+        return start;
+    }
+
+    static Node* Put(Node* node, Form form, std::vector<Node*> kids) {
+        node->form = form;
+        node->kids = std::move(kids);
+        return node;
+    }
+
+    Node* Expression() {
+        const Deeper deeper(*this);
+        Node* left = Sum();
+        while (Is("=") || Is("<>") || Is("<") || Is(">") || Is("<=") || Is(">=") || Is("in")) {
+            const std::string sign = now->text;
+            Next();
+            left = New(Form::Binary, {left, Sum()}, sign == "=" ? "==" : sign == "<>" ? "!=" : sign);
+        }
+        return left;
+    }
+    Node* Sum() {
+        Node* left = Product();
+        while (Is("+") || Is("-") || Is("or") || Is("xor")) {
+            const std::string sign = now->text;
+            Next();
+            left = New(Form::Binary, {left, Product()}, sign);
+        }
+        return left;
+    }
+    Node* Product() {
+        Node* left = Factor();
+        while (Is("*") || Is("/") || Is("div") || Is("mod") || Is("and") || Is("shl") || Is("shr")) {
+            const std::string sign = now->text;
+            Next();
+            left = New(Form::Binary, {left, Factor()}, sign);
+        }
+        return left;
+    }
+    Node* Factor() {
+        const Deeper deeper(*this);
+        for (const char* const sign : {"-", "+", "not"})
+            if (Accept(sign)) return New(Form::Unary, {Factor()}, sign);
+        Node* node = Literal();
+        if (!node) {
+            if (Accept("(")) {
+                node = Expression();
+                Expect(")");
+            } else if (Accept("[")) {
+                node = New(Form::SetOf);
+                while (!Accept("]")) {
+                    node->kids.push_back(Range());
+                    if (!Is("]")) Expect(",");
+                }
+            } else if (Is("true") || Is("false")) {
+                node = New(Form::Bool);
+                node->number = Is("true");
+                Next();
+            } else if (Accept("nil")) {
+                node = New(Form::Nil);
+            } else {
+                for (const char* const word : {"then", "do", "of", "to", "end", "begin", "else", "until"})
+                    if (Is(word)) Fail("A value is expected before " + Found());
+                node = New(Form::Name, {}, Name());
+            }
+        }
+        for (;;) {
+            if (Accept(".")) {
+                node = New(Form::Member, {node}, Name());
+            } else if (Accept("[")) {
+                do node = New(Form::Index, {node, Expression()});
+                while (Accept(","));
+                Expect("]");
+            } else if (Accept("(")) {
+                node = New(Form::Call, {node});
+                while (!Accept(")")) {
+                    node->kids.push_back(Expression());
+                    if (!Is(")")) Expect(",");
+                }
+            } else {
+                return node;
+            }
+        }
+    }
+};
+
+}  // namespace
+
+void ParsePascal(Module& module, std::string_view source) {
+    PascalParser parser(module, source);
+    parser.Run();
+}
+
+void ParseHeader(Module& module, std::string_view header) {
+    PascalParser parser(module, header);
+    parser.Header();
+}
+
+}  // namespace script

@@ -1,0 +1,368 @@
+#include "script/Values.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstring>
+
+#include "script/Code.h"
+
+namespace script {
+
+const Type VoidType{Kind::Void, "nothing"}, IntType{.kind = Kind::Int, .name = "integer", .bytes = 4},
+    RealType{Kind::Real, "real"}, BoolType{Kind::Bool, "boolean"}, TextType{Kind::Text, "string"},
+    SetType{Kind::Set, "set"}, AnyType{Kind::Any, "variant"}, NilType{Kind::Nil, "nil"},
+    AnyArrayType{Kind::Array, "array", &AnyType};
+
+size_t LetterCount(std::string_view text) {
+    return size_t(std::count_if(text.begin(), text.end(), [](char c) { return (c & 0xC0) != 0x80; }));
+}
+
+std::string_view LetterRange(std::string_view text, int64_t first, int64_t count) {
+    const auto skip = [&](size_t from, int64_t letters) {
+        while (letters > 0 && from < text.size()) {
+            do from++;
+            while (from < text.size() && (text[from] & 0xC0) == 0x80);
+            letters--;
+        }
+        return from;
+    };
+    const size_t begin = skip(0, first), end = skip(begin, count);
+    return text.substr(begin, end - begin);
+}
+
+unsigned LetterCode(std::string_view text) {
+    if (text.empty()) return 0;
+    const auto byte = [&](size_t i) { return i < text.size() ? unsigned(text[i]) & 0x3F : 0; };
+    const unsigned first = uint8_t(text[0]);
+    if (first < 0xC0) return first;
+    if (first < 0xE0) return (first & 0x1F) << 6 | byte(1);
+    if (first < 0xF0) return (first & 0xF) << 12 | byte(1) << 6 | byte(2);
+    return (first & 7) << 18 | byte(1) << 12 | byte(2) << 6 | byte(3);
+}
+
+std::string LetterText(unsigned code) {
+    if (code < 0x80) return std::string(1, char(code));
+    std::string text;
+    if (code >= 0x10000)
+        text = {char(0xF0 | code >> 18), char(0x80 | (code >> 12 & 0x3F)), char(0x80 | (code >> 6 & 0x3F))};
+    else if (code >= 0x800)
+        text = {char(0xE0 | code >> 12), char(0x80 | (code >> 6 & 0x3F))};
+    else
+        text = {char(0xC0 | code >> 6)};
+    return text + char(0x80 | (code & 0x3F));
+}
+
+// ---- Heap
+
+Heap::~Heap() {
+    while (First) delete std::exchange(First, First->next);
+}
+
+void Heap::Reserve(size_t size) {
+    if (size > Limit || Used > Limit - size) throw Error("The script needs too much memory");
+}
+
+template <class T>
+T* Heap::Add(T* object, size_t size) {
+    object->next = First;
+    object->size = size;
+    First = object;
+    Used += size;
+    return object;
+}
+
+void Heap::Grow(Object* object, size_t bytes) {
+    Reserve(bytes);
+    object->size += bytes;
+    Used += bytes;
+}
+
+Slot Heap::NewText(std::string_view first, std::string_view second) {
+    const size_t length = first.size() + second.size();
+    if (!length) return {};
+    if (length == 1 && uint8_t(first.empty() ? second[0] : first[0]) < 128)
+        return Letter(uint8_t(first.empty() ? second[0] : first[0]));
+    const size_t size = sizeof(Text) + length;
+    Reserve(size);
+    if (length > UINT32_MAX) throw Error("This text gets too long");
+    void* const memory = ::operator new(size);
+    Text* const text = Add(new (memory) Text, size);
+    text->length = uint32_t(length);
+    text->letters = UINT32_MAX;  // counted when somebody asks
+    if (!first.empty()) memcpy(text->data, first.data(), first.size());
+    if (!second.empty()) memcpy(text->data + first.size(), second.data(), second.size());
+    return {.o = text};
+}
+
+Slot Heap::Letter(unsigned code) {
+    if (code >= 128) return NewText(LetterText(code));
+    if (!Letters[code]) {
+        Text* const text = Add(new (::operator new(sizeof(Text))) Text, sizeof(Text));
+        text->length = text->letters = 1;
+        text->data[0] = char(code);
+        text->pinned = true;
+        Letters[code] = text;
+    }
+    return {.o = Letters[code]};
+}
+
+Items* Heap::NewItems(const Type* type, size_t count) {
+    Reserve(count > Limit / sizeof(Slot) ? Limit + 1 : count * sizeof(Slot));
+    auto items = std::make_unique<Items>();
+    items->slots.resize(count, Slot{});
+    items->type = type;
+    return Add(items.release(), sizeof(Items) + count * sizeof(Slot));
+}
+Map* Heap::NewMap() {
+    Reserve(sizeof(Map));
+    return Add(new Map, sizeof(Map));
+}
+Closure* Heap::NewClosure(const Function* function) {
+    Reserve(sizeof(Closure));
+    Closure* const closure = Add(new Closure, sizeof(Closure));
+    closure->function = function;
+    return closure;
+}
+
+Slot Heap::Default(const Type* type) {
+    if (type->kind == Kind::Fixed) {
+        Items* const items = NewItems(type, size_t(type->high - type->low + 1));
+        for (Slot& slot : items->slots) slot = Default(type->element);
+        return {.o = items};
+    }
+    if (type->kind == Kind::Record) {
+        Items* const items = NewItems(type, type->fields.size());
+        for (size_t i = 0; i < items->slots.size(); i++) items->slots[i] = Default(type->fields[i].type);
+        return {.o = items};
+    }
+    return {};
+}
+
+Slot Heap::Copy(Slot value, const Type* type) {
+    if ((type->kind != Kind::Fixed && type->kind != Kind::Record) || !value.o) return value;
+    const Items* const from = static_cast<const Items*>(value.o);
+    Items* const to = NewItems(type, from->slots.size());
+    for (size_t i = 0; i < to->slots.size(); i++)
+        to->slots[i] = Copy(from->slots[i], type->kind == Kind::Fixed ? type->element : type->fields[i].type);
+    return {.o = to};
+}
+
+Slot Heap::Pin(Slot object) {
+    if (object.o) object.o->pinned = true;
+    return object;
+}
+
+void Heap::Mark(Slot slot) {
+    if (Tag(slot) == TagObject) slot.o = ObjectOf(slot);
+    if (slot.bits < 4096 || slot.bits >> 48) return;
+    // Anything may stand here: only what is known to be an object is touched.
+    if (!std::binary_search(Known.begin(), Known.end(), slot.o) || slot.o->marked) return;
+    slot.o->marked = true;
+    Pending.push_back(slot.o);
+}
+
+void Items::Trace(Heap& heap) {
+    const Kind kind = type && type->element ? type->element->kind : Kind::Any;
+    if (kind == Kind::Int || kind == Kind::Real || kind == Kind::Bool) return;
+    for (const Slot slot : slots) heap.Mark(slot);
+}
+void Map::Trace(Heap& heap) {
+    for (const auto& [name, slot] : entries) heap.Mark(slot);
+}
+void Closure::Trace(Heap& heap) {
+    for (const Slot slot : captured) heap.Mark(slot);
+}
+
+void Heap::Clean(const Slot* begin, const Slot* end) {
+    Known.clear();
+    for (Object* o = First; o; o = o->next) Known.push_back(o);
+    std::sort(Known.begin(), Known.end());
+    for (Object* o = First; o; o = o->next)
+        if (o->pinned) o->marked = true, Pending.push_back(o);
+    for (const Slot* slot = begin; slot < end; slot++) Mark(*slot);
+    while (!Pending.empty()) {
+        Object* const object = Pending.back();
+        Pending.pop_back();
+        object->Trace(*this);
+    }
+    for (Object** link = &First; *link;) {
+        Object* const object = *link;
+        if (object->marked) {
+            object->marked = false;
+            link = &object->next;
+        } else {
+            *link = object->next;
+            Used -= object->size;
+            delete object;
+        }
+    }
+    Threshold = std::max(size_t(32) << 20, Used * 2);
+}
+
+Slot* Map::Find(std::string_view name) {
+    for (auto& [key, value] : entries)
+        if (key == name) return &value;
+    return nullptr;
+}
+
+// ---- Any
+
+std::string NumberText(double value) {
+    if (value != value) return "NaN";
+    if (std::isinf(value)) return value > 0 ? "Infinity" : "-Infinity";
+    if (value == std::floor(value) && std::abs(value) < 1e15) return std::to_string(int64_t(value));
+    char text[40];
+    snprintf(text, sizeof text, "%.15g", value);
+    return text;
+}
+
+int64_t ToInteger(double value) {
+    if (!(std::abs(value) < 9.2e18)) throw Error("The number " + NumberText(value) + " is no integer");
+    return int64_t(value);
+}
+
+Slot ToAny(Slot value, const Type* type) {
+    switch (type->kind) {
+        case Kind::Int:
+            return RealSlot(double(value.i));
+        case Kind::Real:
+            return AnyNumber(value.d);
+        case Kind::Bool:
+            return AnyBool(value.i != 0);
+        case Kind::Host:
+            return AnyHost(value.i);
+        case Kind::Nil:
+            return Null;
+        case Kind::Any:
+            return value;
+        case Kind::Void:
+            return Undefined;
+        default:
+            return AnyObject(value.o);
+    }
+}
+
+namespace {
+std::string Describe(Slot any) {
+    if (IsNumber(any)) return "a number";
+    if (Tag(any) == TagBool) return "true or false";
+    if (Tag(any) == TagHost) return "an object";
+    if (Tag(any) == TagNone) return "nothing";
+    const Object* const object = ObjectOf(any);
+    if (!object || dynamic_cast<const Text*>(object)) return "a text";
+    return dynamic_cast<const Closure*>(object) ? "a function"
+           : dynamic_cast<const Items*>(object) ? "an array"
+                                                : "an object";
+}
+}  // namespace
+
+Slot FromAny(Heap& heap, Slot value, const Type* type) {
+    const auto fail = [&]() -> Slot { throw Error("'" + type->name + "' is expected here, not " + Describe(value)); };
+    switch (type->kind) {
+        case Kind::Int: {
+            if (IsNumber(value)) return IntSlot(ToInteger(value.d));
+            const double number = ToNumber(value);
+            return number == number ? IntSlot(ToInteger(number)) : fail();
+        }
+        case Kind::Real:
+            return IsNumber(value) ? value : RealSlot(ToNumber(value));
+        case Kind::Bool:
+            return IntSlot(Truth(value));
+        case Kind::Text: {
+            if (IsObject(value) && (!ObjectOf(value) || dynamic_cast<Text*>(ObjectOf(value))))
+                return {.o = ObjectOf(value)};
+            return heap.NewText(ToText(value));
+        }
+        case Kind::Host:
+        case Kind::Array:
+            if (Tag(value) == TagNone) return {};
+            if (type->kind == Kind::Host) return Tag(value) == TagHost ? IntSlot(HostOf(value)) : fail();
+            [[fallthrough]];
+        case Kind::Fixed:
+        case Kind::Record: {
+            const Items* const items = IsObject(value) ? dynamic_cast<Items*>(ObjectOf(value)) : nullptr;
+            // An array's slots are read as its own type says: another one would take numbers for addresses.
+            if (!items || (items->type != type && !(type->kind == Kind::Array && items->type->kind == Kind::Array &&
+                                                    items->type->element->kind == type->element->kind &&
+                                                    !type->element->element && type->element->fields.empty())))
+                return fail();
+            return {.o = ObjectOf(value)};
+        }
+        case Kind::Set:
+            return fail();
+        default:
+            return value;
+    }
+}
+
+bool Truth(Slot any) {
+    if (IsNumber(any)) return any.d != 0 && any.d == any.d;
+    if (Tag(any) == TagBool) return any.bits & 1;
+    return Tag(any) == TagHost || (IsObject(any) && ObjectOf(any));
+}
+
+double ToNumber(Slot any) {
+    if (IsNumber(any)) return any.d;
+    if (Tag(any) == TagBool) return double(any.bits & 1);
+    if (any.bits == Null.bits) return 0;
+    if (IsObject(any) && (!ObjectOf(any) || dynamic_cast<Text*>(ObjectOf(any)))) {
+        std::string_view text = View({.o = ObjectOf(any)});
+        while (!text.empty() && uint8_t(text.front()) <= ' ') text.remove_prefix(1);
+        while (!text.empty() && uint8_t(text.back()) <= ' ') text.remove_suffix(1);
+        if (text.empty()) return 0;
+        if (text.front() == '+') text.remove_prefix(1);
+        double value = 0;
+        const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), value);
+        if (problem == std::errc() && end == text.data() + text.size()) return value;
+    }
+    return NAN;
+}
+
+std::string ToText(Slot any, int depth) {
+    if (IsNumber(any)) return NumberText(any.d);
+    if (Tag(any) == TagBool) return any.bits & 1 ? "true" : "false";
+    if (any.bits == Undefined.bits) return "undefined";
+    if (Tag(any) == TagNone) return "null";
+    if (Tag(any) == TagHost) return "[object]";
+    Object* const object = ObjectOf(any);
+    if (!object) return "";
+    if (const Text* const text = dynamic_cast<const Text*>(object)) return std::string(text->View());
+    if (Map* const map = dynamic_cast<Map*>(object)) {
+        const Slot* const message = map->Find("message");
+        return message && IsObject(*message) ? ToText(*message) : "[object]";
+    }
+    const Items* const items = dynamic_cast<const Items*>(object);
+    if (!items) return "[function]";
+    if (!items->type->element) return "[record]";
+    std::string text;
+    if (depth > 20) return "...";  // an array may hold itself
+    for (size_t i = 0; i < items->slots.size() && text.size() < (1u << 20); i++) {
+        if (i) text += ',';
+        const Slot item = ToAny(items->slots[i], items->type->element);
+        if (Tag(item) != TagNone) text += ToText(item, depth + 1);
+    }
+    return text;
+}
+
+int CompareAny(Slot a, Slot b) {
+    const auto text = [](Slot v) { return IsObject(v) && (!ObjectOf(v) || dynamic_cast<Text*>(ObjectOf(v))); };
+    if (text(a) && text(b)) {
+        const int order = View({.o = ObjectOf(a)}).compare(View({.o = ObjectOf(b)}));
+        return order < 0 ? -1 : order > 0;
+    }
+    const double x = ToNumber(a), y = ToNumber(b);
+    return x < y ? -1 : x > y ? 1 : x == y ? 0 : 2;
+}
+
+bool EqualAny(Slot a, Slot b, bool strict) {
+    if (IsNumber(a) && IsNumber(b)) return a.d == b.d;
+    if (a.bits == b.bits) return true;
+    if (Tag(a) == TagNone || Tag(b) == TagNone) return !strict && Tag(a) == Tag(b);
+    const auto text = [](Slot v) { return IsObject(v) && (!ObjectOf(v) || dynamic_cast<Text*>(ObjectOf(v))); };
+    if (text(a) && text(b)) return View({.o = ObjectOf(a)}) == View({.o = ObjectOf(b)});
+    if (strict || (IsObject(a) && !text(a)) || (IsObject(b) && !text(b))) return false;
+    return ToNumber(a) == ToNumber(b);
+}
+
+}  // namespace script

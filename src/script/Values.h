@@ -1,0 +1,178 @@
+#pragma once
+// What a running script works on: 8-byte slots whose types the compiler knows, and objects on the script's own heap.
+//
+// A slot of the type Any (JavaScript, Basic without "As") says itself what it holds: a number is stored as it is, all
+// else hides in the bit patterns of numbers that can't occur. The heap is cleaned only between statements, when all
+// that is alive stands in the machine's registers; it looks for anything there that could be an object's address.
+#include <cstdint>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace script {
+
+struct Object;
+struct HostClass;
+
+// A host object is known by a number of its own, which is never used again: see HostObjects.
+union Slot {
+    int64_t i;
+    double d;
+    Object* o;
+    void* p;
+    Slot* ref;
+    uint64_t bits;
+};
+inline Slot IntSlot(int64_t value) {
+    return {.i = value};
+}
+inline Slot RealSlot(double value) {
+    return {.d = value};
+}
+inline Slot PointerSlot(const void* value) {
+    return {.p = const_cast<void*>(value)};
+}
+
+enum class Kind : uint8_t { Void, Int, Real, Bool, Text, Set, Array, Fixed, Record, Host, Any, Nil };
+
+struct Type {
+    struct Field {
+        std::string name;
+        const Type* type;
+    };
+    Kind kind = Kind::Void;
+    std::string name;
+    const Type* element = nullptr;  // of arrays
+    int64_t low = 0, high = -1;     // of arrays of a fixed length
+    std::vector<Field> fields{};    // of records
+    const HostClass* host = nullptr;
+    uint8_t bytes = 8;  // of numbers, as DLLs have them
+    bool isUnsigned = false;
+};
+extern const Type VoidType, IntType, RealType, BoolType, TextType, SetType, AnyType, NilType, AnyArrayType;
+
+// A fault of the script itself. Line counts from 1.
+struct Error : std::runtime_error {
+    Error(const std::string& message, int line = 0) : std::runtime_error(message), line(line) {}
+    int line;
+    std::string module, name = "Exception";
+    Slot value{};  // what the script threw, of the type Any; 0: make an object from the message
+};
+
+struct Object {
+    virtual ~Object() = default;
+    virtual void Trace(class Heap&) {}
+    static void operator delete(void* memory) { ::operator delete(memory); }
+    Object* next = nullptr;
+    const Type* type = nullptr;
+    size_t size = 0;
+    bool marked = false, pinned = false;
+};
+
+// Never changes. No object at all is the empty text.
+struct Text : Object {
+    uint32_t length, letters;  // in bytes of UTF-8, and in characters
+    char data[8];
+    std::string_view View() const { return {data, length}; }
+};
+struct Items : Object {  // an array or a record
+    std::vector<Slot> slots;
+    void Trace(Heap&) override;
+};
+struct Map : Object {  // a JavaScript object, or an exception
+    std::vector<std::pair<std::string, Slot>> entries;
+    Slot* Find(std::string_view name);
+    void Trace(Heap&) override;
+};
+struct Function;
+struct Closure : Object {  // a function as a value, with the variables around it that it uses
+    const Function* function;
+    std::vector<Slot> captured;
+    void Trace(Heap&) override;
+};
+
+inline std::string_view View(Slot text) {
+    return text.o ? static_cast<const Text*>(text.o)->View() : std::string_view();
+}
+
+class Heap {
+public:
+    Heap() = default;
+    Heap(const Heap&) = delete;
+    ~Heap();
+    Slot NewText(std::string_view first, std::string_view second = {});
+    Slot Letter(unsigned code);  // a text of one character
+    Items* NewItems(const Type* type, size_t count);
+    Map* NewMap();
+    Closure* NewClosure(const Function* function);
+    Slot Default(const Type* type);
+    Slot Copy(Slot value, const Type* type);  // of records and arrays of a fixed length
+    Slot Pin(Slot object);                    // lives as long as the heap
+    void Grow(Object* object, size_t bytes);  // Object takes this much more
+
+    bool WantsCleaning() const { return Used > Threshold; }
+    void Clean(const Slot* begin, const Slot* end);
+    void Mark(Slot slot);
+
+    size_t Limit = size_t(1) << 29;
+
+private:
+    template <class T>
+    T* Add(T* object, size_t size);
+    void Reserve(size_t size);
+    Object* First = nullptr;
+    size_t Used = 0, Threshold = size_t(32) << 20;
+    std::vector<Object*> Known, Pending;  // while it cleans
+    Object* Letters[128] = {};
+};
+
+// ---- Any
+constexpr uint64_t TagNone = 0xFFF9, TagBool = 0xFFFA, TagObject = 0xFFFB, TagHost = 0xFFFC;
+constexpr Slot Undefined{.bits = TagNone << 48}, Null{.bits = TagNone << 48 | 1};
+inline uint64_t Tag(Slot v) {
+    return v.bits >> 48;
+}
+inline bool IsNumber(Slot v) {
+    return v.bits < TagNone << 48;
+}
+inline bool IsObject(Slot v) {
+    return Tag(v) == TagObject;
+}
+inline Object* ObjectOf(Slot v) {
+    return reinterpret_cast<Object*>(v.bits & 0xFFFFFFFFFFFF);
+}
+inline Slot AnyObject(const Object* o) {
+    return {.bits = TagObject << 48 | reinterpret_cast<uint64_t>(o)};
+}
+inline Slot AnyBool(bool b) {
+    return {.bits = TagBool << 48 | uint64_t(b)};
+}
+inline Slot AnyNumber(double d) {
+    return d == d ? RealSlot(d) : Slot{.bits = 0x7FF8000000000000};
+}
+
+inline Slot AnyHost(int64_t id) {
+    return id ? Slot{.bits = TagHost << 48 | uint64_t(id)} : Null;
+}
+inline int64_t HostOf(Slot v) {
+    return int64_t(v.bits & 0xFFFFFFFFFFFF);
+}
+
+Slot ToAny(Slot value, const Type* type);
+Slot FromAny(Heap& heap, Slot value, const Type* type);  // raises when it can't be one
+bool Truth(Slot any);
+double ToNumber(Slot any);
+std::string ToText(Slot any, int depth = 0);  // depth: of arrays in arrays
+std::string NumberText(double value);
+int64_t ToInteger(double value);  // raises outside the range
+int CompareAny(Slot a, Slot b);   // below, above, 0 or 2: can't be compared
+bool EqualAny(Slot a, Slot b, bool strict);
+
+size_t LetterCount(std::string_view text);
+std::string_view LetterRange(std::string_view text, int64_t first, int64_t count);  // first counts from 0; cut to fit
+unsigned LetterCode(std::string_view text);                                         // of the first character; 0: none
+std::string LetterText(unsigned code);
+
+}  // namespace script
