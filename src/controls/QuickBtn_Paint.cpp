@@ -151,9 +151,8 @@ TCustomQuickBtn::TArrow TCustomQuickBtn::PrepareArrow(const TRectF& c) {
         a.Size = float(Round(std::min(QuickFont().GetTextHeightF() + 1, m.ScaleF(9))));
         margin = FSpacing;
         // In the light it turns towards where the menu opens.
-        const float turn = a.Light * pi / 2;
-        if (FancyAnimationLevel >= 1 && !isBelow)
-            a.Angle = PopupAlign == Popup_Right ? 1.5f * pi + turn : PopupAlign == Popup_Top ? turn : 2 * pi - turn;
+        const float turn = PopupAlign == Popup_Right ? pi / 2 : PopupAlign == Popup_Top ? pi : 0;
+        if (FancyAnimationLevel >= 1 && !isBelow) a.Angle += a.Light * turn;
     } else {
         a.Size = m.ScaleF(c.Height() > m.ScaleF(16) ? 8 : 6);
     }

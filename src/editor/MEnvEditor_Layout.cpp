@@ -56,7 +56,7 @@ void TMEnvEditor::ArrangeControls() {
 
     TimeScroller->SetVisible(UsesTimeScroller && ShowTimeScroller);
     const int barWidth = std::max(width - left, 0) + 2 * line;
-    if (Sample) {
+    if (Sample || !Envelope) {  // what shows nothing yet keeps the height that its owner has chosen
         TimeScroller->SetBounds(left - line, TimeScroller->Top(), barWidth, TimeScroller->Height());
     } else {
         const int top = EnvPanel->Top() - line;

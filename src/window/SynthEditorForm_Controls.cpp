@@ -97,7 +97,7 @@ constexpr TToolLine toolLines[TSynthEditorForm::NumTools] = {
     {L"FadeInBtn", L"\uF0B8", L"|^dFade in / declick in"},
     {L"FadeOutBtn", L"\uF0B9", L"|^dFade out / declick out"},
     {L"ScriptBtn", L"\uF0B0", L"|^dRun script / run last script"},
-    {L"StretchBtn", L"\uF463", L"|Time stretch..."},
+    {L"StretchBtn", L"\uF0C1", L"|Time stretch..."},
     {L"ReverbBtn", L"\uF477", L"|Reverb..."},
     {L"BlurBtn", L"\uF0B2", L"|Blur..."},
     {L"EqualizeBtn", L"\uF0B4", L"|Equalize..."},

@@ -20,18 +20,20 @@
 void TSynthEditorForm::PaintTopFrame(IAggRenderer& renderer, int width, float n) {
     const TDispMetrics& m = SynthPanel->Metrics();
     const auto s = [&](float v) { return double(m.Scale(v)); };
-    const double w = width, radius = s(24), low = s(92 + n) + n, high = s(74 + n) + n, knee = s(77 + n) + n;
+    // The line runs along the middle of its pixels, and outside the picture at its other edges.
+    const double w = width, left = -s(2), top = n + left, y = n + m.LineWidth / 2.0;
+    const double radius = s(24), low = s(92 + n) + y, high = s(74 + n) + y, knee = s(77 + n) + y;
     renderer.BeginPath();
-    renderer.MoveTo(0, n);
-    renderer.LineTo(0, low);
+    renderer.MoveTo(left, top);
+    renderer.LineTo(left, low);
     renderer.LineTo(w - s(235), low);
     renderer.LineTo(w - s(206), knee);
     renderer.ArcTo(radius, radius, 0, false, true, w - s(194), high);
     renderer.LineTo(w - s(61), high);
     renderer.ArcTo(radius, radius, 0, false, true, w - s(49), knee);
     renderer.LineTo(w - s(20), low);
-    renderer.LineTo(w + s(1), low);
-    renderer.LineTo(w + s(1), n);
+    renderer.LineTo(w - left, low);
+    renderer.LineTo(w - left, top);
     renderer.ClosePath();
 }
 
@@ -60,7 +62,7 @@ void TSynthEditorForm::PaintBackground() {
     dib.SetRendererShadeGradient(0xFF847E76, -62, -108, 0, 0, aggFill);
     r.DrawPath(aggFillThenStroke);
 
-    dib.GradientFillRect({0, 0, w, s(33)}, bright(top, 16), bright(top, 4), 256);
+    dib.GradientFillRect({0, 0, w, s(33)}, bright(top, 16), bright(top, 1), 256);  // and so into the frame's
     dib.FillRect({0, s(105), w, s(105) + m.LineWidth}, bright(ground, 8));
     dib.GradientFillRect({0, s(106), w, s(111)}, bright(ground, -16), BandColor, 256);
     dib.FillRect({0, s(111), w, h}, BandColor);
@@ -91,32 +93,27 @@ void TSynthEditorForm::PaintBackgroundTexts(TDIB& dib) {
     const auto draw = [&](TQuickFont& font, const wchar_t* text, TRect rect, int flags, TPixel color) {
         dib.DrawText(font, text, rect, flags, TPixel(color.Value | 0xFF000000), 256);
     };
-    constexpr struct {
-        TKnob Knob;
-        const wchar_t* Text;
-    } knobs[] = {{TKnob::Dry, L"dry"},         {TKnob::InputWidth, L"in"},  {TKnob::Wet, L"wet"},
-                 {TKnob::WetWidth, L"wet"},    {TKnob::PreDelay, L"delay"}, {TKnob::SelfConv, L"self-conv"},
-                 {TKnob::Stretch, L"stretch"}, {TKnob::EQMix, L"eq"}};
-    for (const auto& knob : knobs) {
-        const TRect r = Knobs[size_t(knob.Knob)]->BoundsRect();
-        draw(captions, knob.Text, {r.Left - s(6), r.Bottom, r.Right + s(6), r.Bottom + s(19)}, 18, CaptionColor);
-    }
-
     TQuickFont glyphs;
     glyphs.SetName(L"P_CvGlyphs");
     glyphs.SetHeight(m.ScaleF(16));
     const TPixel lit = PixelOf(BrightenColor(ColorOf(GlyphColor), 32));
-    const auto mark = [&](int left, int right, const wchar_t* text, TPixel color = GlyphColor) {
-        draw(glyphs, text, {s(float(left)), s(74), s(float(right)), s(86)}, 26, color);
-    };
-    mark(30, 43, L"\uF048");
-    mark(106, 116, L"\uF09F", lit);
-    mark(153, 163, L"\uF048");
-    mark(205, 215, L"\uF09F", lit);
-    mark(263, 285, L"u \uF048");
-    mark(330, 340, L"\uF0BD");
-    mark(390, 400, L"\uF0C8");
-    mark(450, 460, L"\uF0B4");
+    const struct {
+        TKnob Knob;
+        const wchar_t *Text, *Mark;
+        TPixel MarkColor = GlyphColor;
+    } knobs[] = {{TKnob::Dry, L"dry", L"\uF048"},
+                 {TKnob::InputWidth, L"in", L"\uF09F", lit},
+                 {TKnob::Wet, L"wet", L"\uF048"},
+                 {TKnob::WetWidth, L"wet", L"\uF09F", lit},
+                 {TKnob::PreDelay, L"delay", L"u \uF048"},
+                 {TKnob::SelfConv, L"self-conv", L"\uF0BF"},
+                 {TKnob::Stretch, L"stretch", L"\uF0C8"},
+                 {TKnob::EQMix, L"eq", L"\uF0B4"}};
+    for (const auto& knob : knobs) {
+        const TRect r = Knobs[size_t(knob.Knob)]->BoundsRect();
+        draw(captions, knob.Text, {r.Left - s(6), r.Bottom, r.Right + s(6), r.Bottom + s(19)}, 18, CaptionColor);
+        draw(glyphs, knob.Mark, {r.Left, s(74), r.Right, s(86)}, 26, knob.MarkColor);
+    }
 
     const TPixel dim{0x4C545A};
     draw(small, L"SAMPLERATE", {s(4), s(145), s(64), s(154)}, 24, dim);
