@@ -109,7 +109,6 @@ private:
     void LayOutTools();
     void TabSelPaintCaption(TObject*);
     void NoAutoScrollBtnPaintCaption(TObject*);
-    void RecBtnGetText(TObject*, int value, String& text);
     void VisBtnGetText(TObject*, int value, String& text);
     void NumChansIconGetText(TObject*, int value, String& text);
     void FormatIconGetText(TObject*, int value, String& text);

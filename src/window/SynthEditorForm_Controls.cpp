@@ -70,6 +70,12 @@ TQuickBtn* MakeSymbolButton(TSynthEditorForm* form, const wchar_t* name, const T
     return button;
 }
 
+// One that does something at once, rather than being on or off: it lights up below the mouse.
+void MakeMomentary(TQuickBtn& button) {
+    button.SetStayDown(false);
+    button.SetOptions(button.Options() + tbOnOver);
+}
+
 TQuickLabel* MakeInfoLabel(TSynthEditorForm* form, const wchar_t* name, const TBounds& bounds, const wchar_t* hint) {
     auto* label = Make<TQuickLabel>(form, form->SynthPanel, name, bounds);
     label->QuickFont().SetName(L"P_Normal");
@@ -170,12 +176,13 @@ void TSynthEditorForm::BuildTransport() {
     };
     PlayBtn = make(TButton::Play, L"PlayBtn", {5, 106, 31, 32}, L"g", L"|^^Space^Play / pause");
     StopBtn = make(TButton::Stop, L"StopBtn", {34, 106, 31, 32}, L"v", L"|^^Space^Stop");
-    StopBtn->SetStayDown(false);
+    MakeMomentary(*StopBtn);
     RecBtn = make(TButton::Record, L"RecBtn", {63, 106, 31, 32}, L"i", L"|^^R ^Record impulse response");
-    RecBtn->OnGetText = Bind<&TSynthEditorForm::RecBtnGetText>(this);
+    RecBtn->QuickFont().SetColor(0xEAEAEA);
+    RecBtn->SetExtraColor(clRed);
     TrigImpBtn =
         make(TButton::Trigger, L"TrigImpBtn", {97, 112, 20, 20}, L"\uF4A6", L"|^^T^Trigger impulse to record response");
-    TrigImpBtn->SetStayDown(false);
+    MakeMomentary(*TrigImpBtn);
 
     const auto makeBox = [this](TButton id, const wchar_t* name, const wchar_t* caption, const TBounds& bounds,
                                 const wchar_t* hint) {
@@ -215,7 +222,7 @@ void TSynthEditorForm::BuildTransport() {
 
 void TSynthEditorForm::BuildInfoLine() {
     BrowseBtn = MakeSymbolButton(this, L"BrowseBtn", {119, 148, 20, 20}, L"\uF4A7", L"|^dBrowse more impulses");
-    BrowseBtn->SetStayDown(false);
+    MakeMomentary(*BrowseBtn);
     BrowseBtn->OnClick = Bind<&TSynthEditorForm::BrowseBtnClick>(this);
     BrowseBtn->OnMouseDown = Bind<&TSynthEditorForm::BrowseBtnMouseDown>(this);
 
@@ -231,6 +238,7 @@ void TSynthEditorForm::BuildInfoLine() {
 
     FormatIcon = MakeSymbolButton(this, L"FormatIcon", {71, 153, 20, 14}, L"32", L"|^^Press to convert^Bit depth");
     FormatIcon->QuickFont().SetName(L"P_Normal");
+    FormatIcon->SetOptions(FormatIcon->Options() - tbTextCenterGlyph);  // on the line of the labels
     FormatIcon->OnClick = Bind<&TSynthEditorForm::FormatIconClick>(this);
     FormatIcon->OnGetText = Bind<&TSynthEditorForm::FormatIconGetText>(this);
     NumChansIcon =
@@ -244,14 +252,14 @@ void TSynthEditorForm::BuildInfoLine() {
         return button;
     };
     LatencyBtn = make(L"LatencyBtn", 615, L"\uF463", L"");
-    LatencyBtn->SetStayDown(false);
+    MakeMomentary(*LatencyBtn);
     LatencyBtn->PopupButton = mbLeft;
     LatencyBtn->PopupAlign = Popup_Bottom;
     LatencyBtn->SetPopupMenu(DelayMenu);
     LatencyBtn->OnMouseWheel = Bind<&TSynthEditorForm::LatencyBtnMouseWheel>(this);
     ScrubBtn = make(L"ScrubBtn", 635, L"\uF0BE", L"|^^/*+-0^Scrub wheel");
     ScrubBtn->SetCursor(crSizeWE);
-    ScrubBtn->SetStayDown(false);
+    MakeMomentary(*ScrubBtn);
     ScrubBtn->OnMouseDown = Bind<&TSynthEditorForm::ScrubBtnMouseDown>(this);
     ScrubBtn->OnMouseMove = Bind<&TSynthEditorForm::ScrubBtnMouseMove>(this);
     ScrubBtn->OnMouseUp = Bind<&TSynthEditorForm::ScrubBtnMouseUp>(this);
@@ -273,7 +281,7 @@ void TSynthEditorForm::BuildTools() {
         auto* button = ToolButtons[size_t(i)] =
             MakeSymbolButton(this, line.Name, {0, 107, 26, 31}, line.Glyph, line.Hint);
         button->Tag = i;
-        button->SetStayDown(false);
+        MakeMomentary(*button);
         button->SetAnchors(anchoredRight);
         button->OnClick = Bind<&TSynthEditorForm::ToolClick>(this);
         button->OnMouseDown = Bind<&TSynthEditorForm::ToolMouseDown>(this);

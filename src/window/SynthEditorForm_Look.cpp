@@ -101,14 +101,10 @@ void TSynthEditorForm::PaintBackgroundTexts(TDIB& dib) {
         TKnob Knob;
         const wchar_t *Text, *Mark;
         TPixel MarkColor = GlyphColor;
-    } knobs[] = {{TKnob::Dry, L"dry", L"\uF048"},
-                 {TKnob::InputWidth, L"in", L"\uF09F", lit},
-                 {TKnob::Wet, L"wet", L"\uF048"},
-                 {TKnob::WetWidth, L"wet", L"\uF09F", lit},
-                 {TKnob::PreDelay, L"delay", L"u \uF048"},
-                 {TKnob::SelfConv, L"self-conv", L"\uF0BF"},
-                 {TKnob::Stretch, L"stretch", L"\uF0C8"},
-                 {TKnob::EQMix, L"eq", L"\uF0B4"}};
+    } knobs[] = {{TKnob::Dry, L"dry", L"\uF048"},          {TKnob::InputWidth, L"in", L"\uF09F", lit},
+                 {TKnob::Wet, L"wet", L"\uF048"},          {TKnob::WetWidth, L"wet", L"\uF09F", lit},
+                 {TKnob::PreDelay, L"delay", L"u \uF048"}, {TKnob::SelfConv, L"self-conv", L"\uF0BF"},
+                 {TKnob::Stretch, L"stretch", L"\uF0C8"},  {TKnob::EQMix, L"eq", L"\uF0B4"}};
     for (const auto& knob : knobs) {
         const TRect r = Knobs[size_t(knob.Knob)]->BoundsRect();
         draw(captions, knob.Text, {r.Left - s(6), r.Bottom, r.Right + s(6), r.Bottom + s(19)}, 18, CaptionColor);
@@ -241,11 +237,6 @@ void TSynthEditorForm::NumChansIconGetText(TObject*, int value, String& text) {
 void TSynthEditorForm::FormatIconGetText(TObject*, int value, String& text) {
     text = value ? L"32" : L"16";
 }
-void TSynthEditorForm::RecBtnGetText(TObject*, int value, String&) {
-    const TColor color = value ? clRed : 0xEAEAEA;
-    if (RecBtn->QuickFont().Color() != color) RecBtn->QuickFont().SetColor(color);
-}
-
 void TSynthEditorForm::NoAutoScrollBtnPaintCaption(TObject*) {
     TDIB& dib = *NoAutoScrollBtn->QuickCanvas().DIB;
     TRect r = NoAutoScrollBtn->GetClientRect();
@@ -274,7 +265,7 @@ void TSynthEditorForm::EditorTick() {
     const int fast = std::clamp(Round((std::fabs(status.PreviewSpeed) - 1) * 64), 0, 256);
     if (status.PreviewMoving) PreviewMeter = std::max(PreviewMeter, float(BrightnessOf(status.PreviewLevel)));
     const TColor color =
-        BrightenColor(BlendColor(0xA8A8A8, 0xD05010, fast), std::max(Round((PreviewMeter - 0.9) * 128), -255));
+        BrightenColor(BlendColor(0xA8A8A8, 0x1050D0, fast), std::max(Round((PreviewMeter - 0.9) * 128), -255));
     if (!(color & 0xFFFFFF) || time < 0)
         editor.RemovePlayMarker(-1);
     else
