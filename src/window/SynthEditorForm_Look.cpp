@@ -88,7 +88,7 @@ void TSynthEditorForm::PaintBackgroundTexts(TDIB& dib) {
     small.AssignFont(captions);
     small.SetAspect(0.9f);
     small.SetFilter(QFF_Default);
-    small.SetHeight(m.ScaleF(8));
+    small.SetHeight(m.ScaleF(9));
 
     const auto draw = [&](TQuickFont& font, const wchar_t* text, TRect rect, int flags, TPixel color) {
         dib.DrawText(font, text, rect, flags, TPixel(color.Value | 0xFF000000), 256);

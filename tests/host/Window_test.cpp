@@ -186,12 +186,22 @@ TEST_F(TWindowTest, KeysGoToTheHostUnlessTypingIsOn) {
     EXPECT_EQ(Window.Keys, std::vector<int>{'Q'});
 }
 
-// The loudest difference between what two plug-ins do to a pulse, sought over a few delays: the curve that became an
-// impulse is of linear phase.
 TEST_F(TWindowTest, TheEqualiserTurnedIntoAnImpulseSoundsLikeItself) {
+    const auto pulseEnergies = [this] {  // of the low and the high half of what a pulse becomes
+        Host.WaitForImpulse();
+        Host.Plug().HandleHostMessage(hmReset, 0, 0);
+        std::vector<float> pulse(2 * 16384);
+        pulse[0] = pulse[1] = 1;
+        Host.Render(pulse.data(), pulse.data(), 16384);
+        double low = 0, high = 0;
+        for (size_t i = 2; i < pulse.size(); i += 2) {
+            low += std::pow(pulse[i] + pulse[i - 2], 2);
+            high += std::pow(pulse[i] - pulse[i - 2], 2);
+        }
+        return std::pair{low, high};
+    };
     Click(Equalizer, Tabs);
-    DragMouse(At(380, 215), At(380, 180));  // the curve's middle
-    Host.WaitForImpulse();
+    DragMouse(At(300, 315), At(712, 315), 40);  // takes the highs away
     PumpAfterInput = false;
     std::thread user([] {  // while the menu's own loop runs
         Sleep(500);
@@ -206,15 +216,9 @@ TEST_F(TWindowTest, TheEqualiserTurnedIntoAnImpulseSoundsLikeItself) {
     EXPECT_EQ(Param(0), 0);
     EXPECT_EQ(Param(1), 1000);
     EXPECT_EQ(LastReported(1), 1000);
-    Host.WaitForImpulse();
-    Host.Plug().HandleHostMessage(hmReset, 0, 0);
-    std::vector<float> pulse(2 * 16384);
-    pulse[0] = pulse[1] = 1;
-    Host.Render(pulse.data(), pulse.data(), 16384);
-    double energy = 0;
-    for (const float value : pulse) energy += value * value;
-    EXPECT_GT(energy, 0.5);  // a flat curve gives 2
-    EXPECT_LT(energy, 40);
+    const auto [low, high] = pulseEnergies();
+    EXPECT_GT(low, 0.01);
+    EXPECT_LT(high, low * 0.5);
 }
 
 TEST_F(TWindowTest, AHostWithLessRoomGetsTheTopLeftPartOnce) {
