@@ -38,12 +38,18 @@ void TSynthEditorForm::AfterCreation() {
     TabSelChange(nullptr);
     PaintBackground();
     LayOutTools();
-    SynthPanel->AttachToWindow(nullptr, this);
-    NewsWindow = Handle();
+    // The panel gets its window when it is shown: a host that only renders may have no display. A window of one of the
+    // system's classes takes the news, as no class of our own may be left behind.
+    const HWND window =
+        CreateWindowExW(0, L"STATIC", nullptr, 0, 0, 0, 0, 0, HWND_MESSAGE, nullptr, ModuleInstance(), nullptr);
+    if (!window) throw EOSError(GetLastError());
+    SetWindowLongPtrW(window, GWLP_USERDATA, LONG_PTR(this));
+    SetWindowLongPtrW(window, GWLP_WNDPROC, LONG_PTR(&TSynthEditorForm::HandleNews));
+    NewsWindow = window;
 }
 
 void TSynthEditorForm::Shutdown() {
-    NewsWindow = nullptr;
+    if (const HWND window = NewsWindow.exchange(nullptr)) DestroyWindow(window);
     ShowIn(nullptr);
     WAVEditor->LoadSaveSettings(true);
     EnvEditor->LoadSaveSettings(true);
@@ -60,7 +66,7 @@ void TSynthEditorForm::ShowIn(HWND hostWindow) {
     } else {
         AnimClockUnregister(tick);
         StopHintsOf(this);
-        SynthPanel->AttachToWindow(nullptr, this);
+        if (SynthPanel->ParentWindow()) SynthPanel->AttachToWindow(nullptr, this);
     }
 }
 
@@ -69,11 +75,13 @@ void TSynthEditorForm::Post(TPlugNews news) {
     if (window && !Posted[int(news)].exchange(true)) PostMessageW(window, wmNews, WPARAM(news), 0);
 }
 
-void TSynthEditorForm::Dispatch(TMessage& message) {
-    if (message.Msg != wmNews) return TForm::Dispatch(message);
-    if (message.WParam >= NumNews) return;
-    Posted[message.WParam] = false;
-    Reverb.HandleNews(TPlugNews(message.WParam));
+LRESULT CALLBACK TSynthEditorForm::HandleNews(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message != wmNews || wParam >= NumNews) return DefWindowProcW(window, message, wParam, lParam);
+    const TCallScope scope;
+    auto& self = *reinterpret_cast<TSynthEditorForm*>(GetWindowLongPtrW(window, GWLP_USERDATA));
+    self.Posted[wParam] = false;
+    self.Reverb.HandleNews(TPlugNews(wParam));
+    return 0;
 }
 
 bool TSynthEditorForm::OwnsControl(TControl* control) {

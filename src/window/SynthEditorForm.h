@@ -91,9 +91,9 @@ public:
     void Build() override;
     void AfterCreation() override;
     void Shutdown() override;
-    void Dispatch(TMessage& message) override;
 
 private:
+    static LRESULT CALLBACK HandleNews(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
     void BuildKnobs();
     void BuildTransport();
     void BuildInfoLine();

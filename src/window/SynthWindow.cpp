@@ -20,7 +20,7 @@ public:
 
     void* ShowIn(void* hostWindow) override {
         Form->ShowIn(HWND(hostWindow));
-        return Form->SynthPanel->Handle();
+        return hostWindow ? Form->SynthPanel->Handle() : Form->SynthPanel->WindowHandle();
     }
     double DisplayScale() const override { return Form->SynthPanel->Metrics().ScaleFactor; }
     bool IsModalDialogOpen() const override { return Application->ModalLevel() > 0; }
