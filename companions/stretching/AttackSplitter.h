@@ -13,7 +13,7 @@
 struct TAttack {
     int64_t Moment;  // of the rise itself: this frame must stay in time
     int64_t First;
-    std::array<std::vector<float>, 2> Frames;
+    std::array<std::vector<float>, 2> Frames;  // none, if the moment alone matters
 };
 
 class TAttackSplitter {

@@ -17,6 +17,7 @@ TPhaseVocoder::TPhaseVocoder(int channels, int order)
 
 void TPhaseVocoder::Restart() {
     for (auto& spectrum : Last) std::fill(spectrum.begin(), spectrum.end(), TBin());
+    TakesOver = false;
 }
 
 void TPhaseVocoder::AddFrame(const std::array<TTrack, 2>& input, int64_t center, std::array<TTrack, 2>& output,
@@ -24,9 +25,10 @@ void TPhaseVocoder::AddFrame(const std::array<TTrack, 2>& input, int64_t center,
     std::fill(Power.begin(), Power.end(), 0.0f);
     for (int c = 0; c < Channels; ++c) {
         Analyse(input[c], center, Current[c]);
-        Analyse(input[c], center - Hop(), Earlier[c]);
+        if (!TakesOver) Analyse(input[c], center - Hop(), Earlier[c]);
         for (int b = 0; b < FFT.Bins(); ++b) Power[b] += std::norm(Current[c][b]);
     }
+    TakesOver = false;
     TurnTones(attack);
     std::swap(Current, Last);
     if (FormantFactor != 1) MoveFormants();
@@ -36,6 +38,15 @@ void TPhaseVocoder::AddFrame(const std::array<TTrack, 2>& input, int64_t center,
         for (int i = 0; i < FFT.Size; ++i) Signal[i] *= Window[i] * (2.0f / 3);  // the squared windows add up to 1.5
         output[c].Add(outCenter - FFT.Size / 2, Signal.data(), FFT.Size);
     }
+}
+
+void TPhaseVocoder::TakeOver(const std::array<TTrack, 2>& whole, int64_t center, const std::array<TTrack, 2>& output,
+                             int64_t outCenter) {
+    for (int c = 0; c < Channels; ++c) {
+        Analyse(whole[c], center - Hop(), Earlier[c]);
+        Analyse(output[c], outCenter - Hop(), Last[c]);
+    }
+    TakesOver = true;
 }
 
 void TPhaseVocoder::Analyse(const TTrack& input, int64_t center, std::vector<TBin>& spectrum) {

@@ -22,6 +22,11 @@ public:
     void AddFrame(const std::array<TTrack, 2>& input, int64_t center, std::array<TTrack, 2>& output, int64_t outCenter,
                   bool attack);
 
+    // Before AddFrame, for a frame whose tones another vocoder has sounded up to now: they go on as they are in the
+    // output. Whole is the input that both share.
+    void TakeOver(const std::array<TTrack, 2>& whole, int64_t center, const std::array<TTrack, 2>& output,
+                  int64_t outCenter);
+
     // Moves the formants by 1 / Factor. Order: how many values of the cepstrum describe them.
     void SetFormants(float factor, int order) { FormantFactor = factor, FormantOrder = order; }
 
@@ -43,6 +48,7 @@ private:
     const std::vector<float> Window;
     std::array<std::vector<TBin>, 2> Current, Earlier, Last;
     std::vector<float> Power, Signal;
+    bool TakesOver = false;  // Earlier and Last are there already
 
     float FormantFactor = 1;
     int FormantOrder = 128;

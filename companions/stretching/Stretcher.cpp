@@ -23,7 +23,9 @@ TStretcher::TStretcher(int blockSize, int channels, double sampleRate, TEngineMo
       SampleRate(sampleRate),
       AttackReach(int(0.15 * sampleRate)),
       Splitter(channels, sampleRate, mode == TEngineMode::Transient ? 4.0f : 1.0f, LongestAttackMs(mode)),
-      Vocoder(channels, FrameOrder(mode, sampleRate)) {
+      Vocoder(channels, FrameOrder(mode, sampleRate)),
+      Voice(channels, sampleRate, FrameOrder(TEngineMode::Mono, sampleRate)),
+      VoiceVocoder(channels, FrameOrder(TEngineMode::Mono, sampleRate)) {
     Reader.SetSpeed(1);
     Restart();
 }
@@ -31,6 +33,8 @@ TStretcher::TStretcher(int blockSize, int channels, double sampleRate, TEngineMo
 void TStretcher::Restart() {
     Splitter.Restart();
     Vocoder.Restart();
+    Voice.Restart();
+    VoiceVocoder.Restart();
     PlacedAttacks = 0;
     Received = SoundEnd = 0;
     Heard = Position = 0;
@@ -39,6 +43,7 @@ void TStretcher::Restart() {
     for (TTrack& track : Stretched) track.Restart(first - Vocoder.Size() / 2);
     Speeds.fill(1 / (Stretch * Pitch));
     Last = {std::llround(double(first) / (Stretch * Pitch)), first};
+    First = Before = Last;
 }
 
 void TStretcher::SetFactors(float stretch, float& pitch) {
@@ -49,16 +54,19 @@ void TStretcher::SetFactors(float stretch, float& pitch) {
     if (Received > 0) return;
     Speeds.fill(1 / (Stretch * Pitch));
     Last.Input = std::llround(double(Last.Stretched) / (Stretch * Pitch));
+    First = Before = Last;
 }
 
 void TStretcher::SetFormantFactor(float factor) {
     FormantFactor = std::clamp(factor, 0.05f, 20.0f);
     Vocoder.SetFormants(FormantFactor, FormantOrder);
+    VoiceVocoder.SetFormants(FormantFactor, FormantOrder);
 }
 
 void TStretcher::SetFormantOrder(int order) {
     FormantOrder = int(std::lround(std::clamp(order, 1, 4096) * SampleRate / 44100));
     Vocoder.SetFormants(FormantFactor, FormantOrder);
+    VoiceVocoder.SetFormants(FormantFactor, FormantOrder);
 }
 
 // Aims at what will be due when the frame is heard. New factors, which come when the vocoder is already ahead, are
@@ -84,12 +92,13 @@ int64_t TStretcher::StretchedNeeded() const {
 
 int TStretcher::InputFramesNeeded() const {
     TPlace place = Last;
-    while (place.Stretched + Vocoder.Hop() - Vocoder.Size() / 2 < StretchedNeeded()) place = PlaceAfter(place);
+    while (EndAfter(place.Stretched) < StretchedNeeded()) place = PlaceAfter(place);
     return int(std::max<int64_t>(0, place.Input + LookAhead() - Splitter.Rest[0].End()));
 }
 
 void TStretcher::Process(const float* const* in, int frames, float* const* out) {
     Splitter.Process(in, frames);
+    SplitVoice();
     for (int i = frames - 1; i >= 0 && SoundEnd <= Received + i; --i)
         if (in[0][i] != 0 || in[Channels - 1][i] != 0) SoundEnd = Received + i + 1;
     Received += frames;
@@ -102,28 +111,67 @@ int TStretcher::Drain(float* const* out) {
     const std::vector<float> silence(InputFramesNeeded());
     const float* const in[2] = {silence.data(), silence.data()};
     Splitter.Process(in, int(silence.size()));
+    SplitVoice();
     Render(out);
     return left;
 }
 
 void TStretcher::Render(float* const* out) {
-    // What lies more than half a frame before the next frame's middle gets no more added.
-    while (Last.Stretched + Vocoder.Hop() - Vocoder.Size() / 2 < StretchedNeeded()) {
+    while (EndAfter(Last.Stretched) < StretchedNeeded()) {
         const TPlace next = PlaceAfter(Last);
         bool attack = false;
         const int64_t center = NearAttacks(next.Input, attack);
-        Vocoder.AddFrame(Splitter.Rest, center, Stretched, next.Stretched, attack);
-        Last = next;
+        Vocoder.AddFrame(IsShort() ? Splitter.Rest : Voice.Rest, center, Stretched, next.Stretched, attack);
+        First = Before, Before = Last, Last = next;
+        if (!IsShort()) AddVoice(First, Before);
     }
     PlaceAttacks();
     for (int c = 0; c < Channels; ++c) {
         Reader.Read(Stretched[c], Position, BlockSize, out[c]);
         Stretched[c].Forget(int64_t(Position) - 2 * Reader.Reach());
-        Splitter.Rest[c].Forget(Last.Input - AttackReach - 2 * Vocoder.Size());
+        for (TTrack* track : {&Splitter.Rest[c], &Voice.Rest[c], &Voice.Voice[c]})
+            track->Forget(First.Input - AttackReach - 2 * Vocoder.Size());
     }
     Position += BlockSize * Pitch;
     Heard += BlockSize / Stretch;
     Speeds = {1 / (Stretch * Pitch), Speeds[0], Speeds[1]};
+}
+
+// Where the voice begins without an attack, it is a tone that goes on. There, too, the input is read at its own speed,
+// so that it fades in as the rest fades out.
+void TStretcher::SplitVoice() {
+    if (IsShort()) return;
+    Voice.Process(Splitter.Rest, Splitter.Rest[0].End() - Splitter.Delay());
+    auto& attacks = Splitter.Attacks;
+    const int apart = 3 * VoiceVocoder.Size();  // the output doesn't hold later attacks yet
+    for (const int64_t start : Voice.Starts) {
+        const auto next = std::partition_point(attacks.begin(), attacks.end(),
+                                               [&](const TAttack& a) { return a.Moment <= start - apart; });
+        if (next == attacks.end() || next->Moment >= start + apart) attacks.insert(next, {start, start, {}});
+    }
+    Voice.Starts.clear();
+}
+
+void TStretcher::AddVoice(TPlace from, TPlace to) {
+    const int hop = VoiceVocoder.Hop(), reach = VoiceVocoder.Size() / 2, steps = Vocoder.Hop() / hop;
+    const auto isSilent = [&](int64_t center) {
+        return std::all_of(Voice.Voice.begin(), Voice.Voice.begin() + Channels,
+                           [&](const TTrack& track) { return track.IsSilent(center - reach, center + reach); });
+    };
+    for (int step = 0; step < steps; ++step) {
+        const int64_t stretched = from.Stretched + step * hop;
+        bool attack = false;
+        const int64_t center = NearAttacks(from.Input + (to.Input - from.Input) * step / steps, attack);
+        if (isSilent(center)) {
+            VoiceVocoder.Restart();
+            continue;
+        }
+        const bool begins = std::any_of(Splitter.Attacks.begin(), Splitter.Attacks.end(), [&](const TAttack& a) {
+            return a.Frames[0].empty() && std::abs(a.Moment - center) < reach;
+        });
+        if (begins) VoiceVocoder.TakeOver(Splitter.Rest, center, Stretched, stretched);
+        VoiceVocoder.AddFrame(Voice.Voice, center, Stretched, stretched, attack);
+    }
 }
 
 // Where the vocoder reads instead of at this input frame. Within half a vocoder frame of an attack, a step in the input
@@ -162,7 +210,7 @@ void TStretcher::PlaceAttacks() {
             Stretched[c].Add(first, attack.Frames[c].data(), int(attack.Frames[c].size()));
     }
     // One that was placed is still needed while it is the nearest.
-    while (PlacedAttacks > 1 && attacks[1].Moment < Last.Input - AttackReach) {
+    while (PlacedAttacks > 1 && attacks[1].Moment < First.Input - AttackReach) {
         attacks.erase(attacks.begin());
         --PlacedAttacks;
     }

@@ -4,12 +4,16 @@
 // The phase vocoder stretches the input, without its attacks, by stretch * pitch; the attacks are put back in where
 // they belong; reading the result at the speed Pitch gives the output. What sounds with an attack isn't all cut out
 // with it, so near attacks the vocoder reads the input at its own speed. In between it catches up.
+//
+// A single voice whose pitch glides has a vocoder with shorter frames to itself. It follows two long frames behind,
+// where the output of the other is complete, so that it can take over a tone that sounds.
 #include <array>
 
 #include "stretching/AttackSplitter.h"
 #include "stretching/PhaseVocoder.h"
 #include "stretching/SincReader.h"
 #include "stretching/Stretching.h"
+#include "stretching/VoiceSplitter.h"
 
 class TStretcher {
 public:
@@ -33,13 +37,24 @@ private:
     int64_t NearAttacks(int64_t input, bool& attack) const;
     void Render(float* const* out);
     void PlaceAttacks();
-    int LookAhead() const { return Vocoder.Size() / 2 + 2 * AttackReach + Splitter.Delay(); }
+    void SplitVoice();
+    void AddVoice(TPlace from, TPlace to);
+    bool IsShort() const { return Vocoder.Size() <= VoiceVocoder.Size(); }  // and suits a voice as it is
+    // Behind the part of the stretched signal that is complete after a frame with its middle here.
+    int64_t EndAfter(int64_t stretched) const {
+        return stretched - Vocoder.Hop() - (IsShort() ? 0 : 2 * VoiceVocoder.Hop());
+    }
+    int LookAhead() const {
+        return Vocoder.Size() / 2 + 2 * AttackReach + Splitter.Delay() + (IsShort() ? 0 : Voice.Delay());
+    }
 
     const int BlockSize, Channels;
     const double SampleRate;
     const int AttackReach;  // how far from an attack the speed may differ
     TAttackSplitter Splitter;
     TPhaseVocoder Vocoder;
+    TVoiceSplitter Voice;
+    TPhaseVocoder VoiceVocoder;
     TSincReader Reader;
     double Stretch = 1, Pitch = 1;
     float FormantFactor = 1;
@@ -51,6 +66,7 @@ private:
     double Heard = 0;              // how many of them the output has used up
     double Position = 0;           // in the stretched signal
     std::array<double, 3> Speeds;  // in the last blocks: input frames for each stretched one
-    TPlace Last = {};              // the middle of the vocoder's last frame
+    // The middles of the vocoder's last frame and the two before.
+    TPlace Last = {}, Before = {}, First = {};
     std::array<TTrack, 2> Stretched;
 };

@@ -88,8 +88,8 @@ struct TBeatRecord {
 };
 static_assert(sizeof(TOnsetRecord) == 16 && sizeof(TBeatRecord) == 8);
 
-// Feed the whole piece with Process, call Finish, then read the onsets, or compute the beats and read those. What is fed
-// after that begins a new piece.
+// Feed the whole piece with Process, call Finish, then read the onsets, or compute the beats and read those. What is
+// fed after that begins a new piece.
 class IBeatTracker {
 public:
     virtual void Release() = 0;

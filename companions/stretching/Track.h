@@ -22,6 +22,10 @@ public:
         if (to > from) std::copy_n(&Frames[size_t(from - Start)], to - from, dest + (from - first));
         std::fill_n(dest + (to - first), first + count - to, 0.0f);
     }
+    bool IsSilent(int64_t first, int64_t end) const {
+        const auto at = [&](int64_t frame) { return Frames.begin() + (std::clamp(frame, Start, End()) - Start); };
+        return std::all_of(at(first), at(end), [](float x) { return x == 0; });
+    }
     // What lies before the track is dropped.
     void Add(int64_t first, const float* source, int count) {
         Extend(first + count);

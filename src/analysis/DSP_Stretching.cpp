@@ -89,9 +89,10 @@ void TTimeStretcher::StretchBlock(const void* input, float* output, int inFrames
             const auto* next = static_cast<const uint8_t*>(input);
             int left = inFrames;
             while (written < outFrames) {
+                // Also behind the end of the input: the engine has most of the last second still to sound.
+                if (FactorSample && !FactorSample->IsEmpty()) SetFactors(FactorsAt(written, pitch));
                 int available = BlockSize;
                 if (left > 0) {
-                    if (FactorSample && !FactorSample->IsEmpty()) SetFactors(FactorsAt(written, pitch));
                     const int needed = WithEngine([](auto& engine) { return engine.InputFramesNeeded(); });
                     const int frames = std::min(needed, left);
                     Left.resize(std::max(needed, BlockSize));

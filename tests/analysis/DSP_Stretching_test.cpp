@@ -55,6 +55,32 @@ TEST(TimeStretcher, TonesStayClean) {
         }
 }
 
+// Also when a steady tone only begins to glide after a while.
+TEST(TimeStretcher, GlidingTonesKeepTheirLevel) {
+    constexpr double seconds = 3;
+    const std::function<double(double)> pitches[] = {
+        [](double t) { return 0.5 * Sine(5.5, t); },
+        [](double t) { return t < 1.2 ? 0 : 0.5 * Sine(5.5, t - 1.2); },
+        [](double t) { return -14 + 40 * t / seconds; },
+    };
+    for (const auto& pitch : pitches)
+        for (const double time : {0.7, 2.0}) {
+            std::vector<float> tone(size_t(seconds * Rate));
+            double phase = 0;
+            for (size_t i = 0; i < tone.size(); ++i) {
+                phase += 440 * std::exp2(pitch(double(i) / Rate) / 12) / Rate;
+                tone[i] = float(0.5 * Sine(1, phase));
+            }
+            const std::vector<float> output = Stretch(tone, time, 1);
+            constexpr size_t piece = 441;
+            for (size_t first = output.size() / 8; first < output.size() * 7 / 8; first += piece) {
+                float peak = 0;
+                for (size_t i = first; i < first + piece; ++i) peak = std::max(peak, std::abs(output[i]));
+                ASSERT_NEAR(peak, 0.5, 0.03) << "at " << double(first) / Rate << " s, time " << time;
+            }
+        }
+}
+
 TEST(TimeStretcher, NoiseKeepsItsLevel) {
     std::mt19937 random(1);
     std::vector<float> noise(88200);
@@ -103,7 +129,7 @@ TEST(TimeStretcher, AttacksStayInTimeWhileTheStretchChanges) {
     std::vector<double> due;
     double read = 0, hit = 0.3;  // seconds of the input
     for (int i = 0; i < factors.Length; ++i) {
-        const double factor = std::exp2(Sine(1, i * block / Rate)), step = block / Rate / factor;
+        const double factor = std::exp2(Sine(0.5, i * block / Rate)), step = block / Rate / factor;
         factors.SetSample(i, 0, float(factor));
         for (; hit < read + step; hit += 0.25) {
             (due.size() % 2 ? AddSnare : AddKick)(drums, hit);

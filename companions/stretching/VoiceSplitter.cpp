@@ -1,0 +1,65 @@
+#include "stretching/VoiceSplitter.h"
+
+#include <cmath>
+#include <utility>
+
+TVoiceSplitter::TVoiceSplitter(int channels, double sampleRate, int order)
+    : Channels(channels),
+      Hop(int(sampleRate / 100)),
+      Reach(1 << (order - 1)),
+      SampleRate(sampleRate),
+      Finder(order, sampleRate, 2 * Reach / 5),
+      Frames(Hop) {
+    Restart();
+}
+
+void TVoiceSplitter::Restart() {
+    for (auto* part : {&Voice, &Rest})
+        for (TTrack& track : *part) track.Restart(0);
+    Starts.clear();
+    Pitches.assign(1, 0.0f);
+    NextMark = 0;
+    IsVoice = false;
+}
+
+void TVoiceSplitter::Process(const std::array<TTrack, 2>& signal, int64_t end) {
+    for (; NextMark * Hop + Reach <= end; ++NextMark) {
+        const double period = Finder.PeriodAt(signal, Channels, NextMark * Hop, 0.9f);
+        Pitches.push_back(period > 0 ? float(12 * std::log2(SampleRate / period)) : 0.0f);
+        if (int(Pitches.size()) < Ahead + 2) continue;
+        const bool before = std::exchange(IsVoice, IsNextVoice());
+        if (IsVoice && !before && IsSmooth(1)) Starts.push_back(Rest[0].End() + Hop / 2);
+        Share(signal, before, IsVoice);
+        Pitches.erase(Pitches.begin());
+    }
+}
+
+bool TVoiceSplitter::IsSmooth(int mark) const {
+    return Pitches[mark] > 0 && Pitches[mark - 1] > 0 && std::abs(Pitches[mark] - Pitches[mark - 1]) < 0.7f;
+}
+
+bool TVoiceSplitter::IsNextVoice() const {
+    constexpr float glide = 0.15f;
+    if (Pitches[1] == 0) return false;
+    if (IsVoice && IsSmooth(1)) return true;
+    float low = Pitches[1], high = low;
+    for (int mark = 2; mark <= Ahead && IsSmooth(mark); ++mark) {
+        low = std::min(low, Pitches[mark]);
+        high = std::max(high, Pitches[mark]);
+        if (high - low > glide) return true;
+    }
+    return false;
+}
+
+// Shares out the frames up to the mark that was decided last. From, To: the voice's part.
+void TVoiceSplitter::Share(const std::array<TTrack, 2>& signal, float from, float to) {
+    const int64_t first = Rest[0].End();
+    for (int c = 0; c < Channels; ++c) {
+        signal[c].Read(first, Hop, Frames.data());
+        Rest[c].Append(Frames.data(), Hop);
+        for (int i = 0; i < Hop; ++i) Frames[i] *= from + (to - from) * float(i) / float(Hop);
+        Voice[c].Append(Frames.data(), Hop);
+        for (float& x : Frames) x = -x;
+        Rest[c].Add(first, Frames.data(), Hop);
+    }
+}
