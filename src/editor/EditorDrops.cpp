@@ -1,4 +1,139 @@
 #include "editor/EditorDrops.h"
 
-TEditorDrops::TEditorDrops(TMEnvEditor& editor) : Editor(editor) {}
-void TEditorDrops::AnalyzeMenuClick(TObject*) {}
+#include <ole2.h>
+
+#include "controls/QuickLabels.h"
+#include "core/AllTools.h"
+#include "core/FileTools.h"
+#include "core/Rects.h"
+#include "core/WinTools.h"
+#include "editor/EditorParts.h"
+#include "formats/SmpLoader.h"
+
+TEditorDrops::TEditorDrops(TMEnvEditor& editor) : Editor(editor) {
+    DropFileTarget.OnEnter = Bind<&TEditorDrops::DropFileTargetEnter>(this);
+    DropFileTarget.OnLeave = Bind<&TEditorDrops::DropFileTargetLeave>(this);
+    DropFileTarget.OnGetDropEffect = Bind<&TEditorDrops::DropFileTargetGetDropEffect>(this);
+    DropFileTarget.OnDrop = Bind<&TEditorDrops::DropFileTargetDrop>(this);
+}
+
+// ---- While files are over the editor
+
+TEditorDrops::TKind TEditorDrops::Classify(const String& fileName) const {
+    const String extension = ExtractFileExt(fileName);
+    if (Editor.Envelope && !Editor.Sample) {
+        if (SameText(extension, L".znv")) return TKind::State;
+        const bool isUnbounded = Editor.Envelope->FixedLength >= TCustomMEnvelope::NoFixedLength;
+        if (SameText(extension, L".mid") && isUnbounded && dynamic_cast<TMEnvelope*>(Editor.Envelope))
+            return TKind::Score;
+    }
+    const bool isAudio = GetSampleFileType(extension) != ftUnknown && (Editor.Sample || Editor.Envelope);
+    return isAudio ? TKind::Audio : TKind::Refused;
+}
+
+// A dialog that is open works on what the editor shows.
+bool TEditorDrops::IsBusy() const {
+    return Editor.Files->IsDraggingOut() || !IsWindowEnabled(Editor.WindowHandle()) ||
+           !IsWindowEnabled(GetAncestor(Editor.WindowHandle(), GA_ROOT));
+}
+
+void TEditorDrops::DropFileTargetEnter(TObject*) {
+    DropRegion = NoRegion;
+}
+
+void TEditorDrops::DropFileTargetLeave(TObject*) {
+    DropRegion = NoRegion;
+    if (IsHinting) Editor.SetStatusText({});
+    IsHinting = false;
+}
+
+void TEditorDrops::DropFileTargetGetDropEffect(TShiftState shift, TPoint point, DWORD& effect) {
+    if (IsBusy() || Classify(DropFileTarget.Files[0]) == TKind::Refused) {
+        effect = DROPEFFECT_NONE;
+        return;
+    }
+    // Shift means "append" here. That it also means "move" to the shell must not cost the user his file.
+    if (shift.Has(ssShift) && DropFileTarget.Allowed & DROPEFFECT_COPY) effect = DROPEFFECT_COPY;
+    const TPoint inView = Editor.EnvVisual->ScreenToClient(Editor.ClientToScreen(point));
+    if (Editor.Sample && PtInRectEx(Editor.EnvVisual->GetClientRect(), inView)) ShowWhatWouldHappen(shift, inView);
+}
+
+void TEditorDrops::ShowWhatWouldHappen(TShiftState shift, TPoint point) {
+    const String name = ExtractFileNameNoExt(DropFileTarget.Files[0]), sample = Editor.Sample->GetDisplayName();
+    IsHinting = true;
+    if (shift.Has(ssShift)) return Editor.SetStatusText(L"Append " + name + L" to " + sample);
+    const int region = FitIntoSelection ? RegionAt(shift, point) : NoRegion;
+    if (region == NoRegion && DropRegion != NoRegion) Editor.SetSelection(-1, -1);
+    if (region != NoRegion && region != DropRegion) Editor.SelectRegion(region);
+    DropRegion = region;
+    Editor.SetStatusText(L"Replace " +
+                         (region == NoRegion ? sample : AnsiToString(Editor.Sample->GetRegionName(region))) + L" by " +
+                         name);
+}
+
+// The region whose handle is there, or with Ctrl the one around the place.
+int TEditorDrops::RegionAt(TShiftState shift, TPoint point) const {
+    if (!shift.Has(ssCtrl)) {
+        Editor.Mouse->HitTestRegions(point.X, point.Y);
+        return Editor.Mouse->HotRegion;
+    }
+    constexpr int notLoops = AllRegionKinds & ~(1 << rkLoop);
+    const int frame = Round(Editor.TimeToSamples(Editor.PixelToTime(point.X)));
+    return Editor.Sample->FindRegionBefore(frame, notLoops);
+}
+
+// ---- The drop
+
+void TEditorDrops::DropFileTargetDrop(TShiftState shift, TPoint, DWORD& effect) {
+    const String fileName = DropFileTarget.Files[0];
+    IsHinting = false;  // what is said from here on stays
+    bool taken = false;
+    switch (Classify(fileName)) {
+        case TKind::State:
+            taken = Editor.Files->LoadFile(fileName);
+            break;
+        case TKind::Score:
+            taken = ImportMIDIScore(fileName);
+            break;
+        case TKind::Audio:
+            taken = Editor.Sample ? DropAudio(shift, fileName) : ImportAudioEnvelope(fileName);
+            if (taken && effect == DROPEFFECT_MOVE) DeleteToRecycleBin(fileName);
+            break;
+        case TKind::Refused:
+            break;
+    }
+    if (!taken) effect = DROPEFFECT_NONE;
+}
+
+bool TEditorDrops::DropAudio(TShiftState shift, const String& fileName) {
+    if (shift.Has(ssShift)) return AppendFile(fileName);
+    const bool isPart = Editor.HasSelection() || shift.Has(ssCtrl) || DropRegion != NoRegion;
+    return isPart && FitIntoSelection ? FitIntoSelection(fileName) : Editor.Files->LoadFile(fileName);
+}
+
+bool TEditorDrops::AppendFile(const String& fileName) {
+    const TWaitCursor wait;
+    TWAVSample& sample = *Editor.Sample;
+    const std::unique_ptr<TWAVSample> added = LoadReplacement(sample, fileName);
+    if (!added) {
+        Editor.SetStatusText(L"Error while loading the file.");
+        return false;
+    }
+    const String name = ExtractFileNameNoExt(fileName);
+    int first, last;
+    Editor.NotifyHost(TMEHostEvent::StopPlayback);
+    constexpr int channelsFormatAndRate = 7;
+    constexpr TMEUpdate flags = MEUpdate_Waveform | MEUpdate_Format | MEUpdate_Selection | MEUpdate_Regions;
+    Editor.Undo->EditAudio(L"Append " + name, 0, flags, [&] {
+        sample.MatchFormat(*added, channelsFormatAndRate);
+        first = last = sample.Length;  // which a new rate has changed
+        sample.PasteSample(*added, first, last, TPasteMode::Insert);
+        sample.AddRegion(StringToAnsi(name), first, MarkerEnd);
+        Editor.RefreshView();
+    });
+    Editor.SetStatusText({});
+    const double from = Editor.SamplesToTime(first), to = Editor.SamplesToTime(last + 1);
+    Editor.SetSelection(from, to);
+    Editor.ZoomTo(from, to);
+    return true;
+}

@@ -2,9 +2,11 @@
 // Files that are dropped on the editor, and the curves that can be made from audio and MIDI files.
 //
 // Over a sample, audio replaces it, or with Shift is appended. Over a curve, state files replace it, and audio gives
-// its loudness; a score gives its notes to a curve without a fixed length.
+// its loudness; a score gives its notes to a curve without a fixed length. Only the first of several files counts.
 #include "editor/MEnvEditor.h"
 #include "ui/DropTarget.h"
+
+class TMidiTrack;
 
 class TEditorDrops {
 public:
@@ -17,19 +19,27 @@ public:
     bool ImportAudioEnvelope(const String& fileName);
     void AnalyzeMenuClick(TObject* sender);
 
-    // The tool that fits a file into the selection. Without it, drops always concern the whole sample.
+    // The tool that fits a file into the selection; it tells whether it did. Without it, drops always concern the whole
+    // sample.
     TMethod<bool(const String& fileName)> FitIntoSelection;
     int DropRegion = NoRegion;  // what a drop would replace, as the user sees it
 
 private:
     enum class TKind { Refused, State, Score, Audio };
     TKind Classify(const String& fileName) const;
+    bool IsBusy() const;
     void DropFileTargetEnter(TObject*);
+    void DropFileTargetLeave(TObject*);
     void DropFileTargetGetDropEffect(TShiftState shift, TPoint point, DWORD& effect);
     void DropFileTargetDrop(TShiftState shift, TPoint point, DWORD& effect);
     void ShowWhatWouldHappen(TShiftState shift, TPoint point);
+    int RegionAt(TShiftState shift, TPoint point) const;
     bool DropAudio(TShiftState shift, const String& fileName);
     bool AppendFile(const String& fileName);
 
     TMEnvEditor& Editor;
+    bool IsHinting = false;  // the status line says what would happen
 };
+
+// Notes of the first channel as steps of pitch, or as peaks. Division is that of the MIDI file.
+void CurveFromScore(TCustomMEnvelope& curve, const TMidiTrack& track, int division, bool asPitch);

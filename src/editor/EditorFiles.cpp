@@ -1,24 +1,123 @@
+// Loading, and what all file dialogs of the editor share.
 #include "editor/EditorFiles.h"
 
-TEditorFiles::TEditorFiles(TMEnvEditor& editor) : Editor(editor), DragWAV(Create<TDropFileSource>(nullptr)) {}
-TEditorFiles::~TEditorFiles() = default;
-bool TEditorFiles::LoadFile(const String&) {
-    return false;
+#include "core/AllTools.h"
+#include "core/FileTools.h"
+#include "core/WinTools.h"
+#include "editor/EditorFolders.h"
+#include "editor/EditorParts.h"
+#include "formats/SmpLoader.h"
+#include "ui/FavOpenDialog.h"
+#include "vcl/Application.h"
+
+const wchar_t* const SampleFileFilter =
+    L"Microsoft wave file (*.wav)|*.wav|Apple AIFF audio file (*.aif;*.aiff;*.snd)|*.aif;*.aiff;*.snd|"
+    L"WavPack audio file (*.wv)|*.wv|MPEG 3 audio file (*.mp3)|*.mp3|Ogg Vorbis audio file (*.ogg)|*.ogg|"
+    L"FLAC audio file (*.flac)|*.flac|ReCycle loop file (*.rx2;*.rex;*.rcy)|*.rx2;*.rex;*.rcy|"
+    L"Supported sound file (*.wav;*.aif;*.aiff;*.snd;*.wv;*.mp3;*.ogg;*.flac;*.rx2;*.rex;*.rcy)|"
+    L"*.wav;*.aif;*.aiff;*.snd;*.wv;*.mp3;*.ogg;*.flac;*.rx2;*.rex;*.rcy";
+
+TEditorFiles::TEditorFiles(TMEnvEditor& editor) : Editor(editor), DragWAV(Create<TDropFileSource>(nullptr)) {
+    DragWAV->DragTypes = {dtMove};
+    DragWAV->OnDrop = Bind<&TEditorFiles::DragWAVDrop>(this);
 }
-void TEditorFiles::LoadSampleMenuClick(TObject*) {}
-void TEditorFiles::FileMenuClick(TObject*) {}
-void TEditorFiles::SaveSampleMenuClick(TObject*) {}
-void TEditorFiles::SaveSample24BitWavMenuClick(TObject*) {}
-void TEditorFiles::SaveRegions0MenuClick(TObject*) {}
-void TEditorFiles::SaveDisplayMenuClick(TObject*) {}
-void TEditorFiles::SaveSampleAs(int) {}
-void TEditorFiles::StateFileDialog(bool) {}
-void TEditorFiles::OpenMenuClick(TObject*) {}
-void TEditorFiles::SaveMenuClick(TObject*) {}
-void TEditorFiles::CopyMenuClick(TObject*) {}
-void TEditorFiles::PasteMenuClick(TObject*) {}
-bool TEditorFiles::CanPasteState() const {
-    return false;
+
+// ---- Dialogs
+
+bool RunFavoriteDialog(TMEnvEditor& editor, TFavOpenDialog& dialog, const wchar_t* favorites) {
+    const TWeakRef<TMEnvEditor> self(&editor);
+    const String key = editor.SettingsPath.empty() ? String() : editor.SettingsPath + L"\\" + favorites;
+    if (!key.empty()) dialog.FavFromRegistry(HKEY_CURRENT_USER, key);
+    const bool accepted = dialog.Execute();
+    try {
+        if (!key.empty()) dialog.FavToRegistry(HKEY_CURRENT_USER, key);
+    } catch (const Exception&) {  // the file matters more than its folder's place in a menu
+    }
+    return accepted && self;
 }
-void TEditorFiles::EnvelopeReloaded() {}
-void TEditorFiles::DragSampleOut(const String&, const String&) {}
+
+void TEditorFiles::RememberFolder(const String& fileName) {
+    Editor.GetDataFolder() = ExtractFilePath(fileName);
+}
+
+// ---- Loading
+
+void TEditorFiles::LoadSampleMenuClick(TObject*) {
+    const TOwned<TFavOpenDialog> dialog(Create<TFavOpenDialog>(nullptr));
+    dialog->Options = {ofFileMustExist};
+    dialog->DefaultExt = L".wav";
+    dialog->Filter = SampleFileFilter;
+    dialog->FilterIndex = SupportedSoundFiles;
+    dialog->InitialDir = Editor.GetDataFolder();
+    if (Editor.Sample) dialog->FileName = Editor.Sample->FileName;
+    if (!RunFavoriteDialog(Editor, *dialog, AudioFavorites)) return;
+    LoadFile(dialog->FileName);
+    RememberFolder(dialog->FileName);
+}
+
+bool TEditorFiles::LoadFile(const String& fileName) {
+    return Editor.Sample ? LoadSample(fileName) : LoadCurve(fileName);
+}
+
+bool TEditorFiles::LoadSample(const String& fileName) {
+    if (GetSampleFileType(ExtractFileExt(fileName)) == ftUnknown) return false;
+    const TWaitCursor wait;
+    const std::unique_ptr<TWAVSample> loaded = LoadReplacement(*Editor.Sample, fileName);
+    if (!loaded) {
+        Editor.SetStatusText(L"Error while loading the file.");
+        return false;
+    }
+    Editor.NotifyHost(TMEHostEvent::StopPlayback);  // what is being recorded belongs to the old sample
+    constexpr int undoFlags = ufLanes | ufKeepLanes | ufKeepScratchLane, allLanes = 15;
+    Editor.Undo->EditAudio(L"load " + ExtractFileNameNoExt(fileName), undoFlags, MEUpdate_All, [&] {
+        Editor.AmpMaps.ResetMaps(Editor.TotalTime, allLanes);
+        Editor.Sample->Assign(std::move(*loaded), spReplacement);
+        EnvelopeReloaded();
+    });
+    Editor.Modified = false;
+    Editor.NotifyHost(TMEHostEvent::SampleTempo);
+    AddRecentFile(fileName);
+    return true;
+}
+
+void TEditorFiles::EnvelopeReloaded() {
+    if (Editor.Sample)
+        Editor.AttachSample(Editor.Sample);  // and the chosen lane
+    else
+        Editor.AttachEnvelope(Editor.Envelope);
+}
+
+// ---- Recent files
+
+void TEditorFiles::FileMenuClick(TObject*) {
+    const TEditorMenus& menus = *Editor.Menus;
+    menus.SaveRegionsMenu->SetEnabled(Editor.Sample && Editor.Sample->RegionCount() > 0);
+    BuildRecentFilesMenu();
+}
+
+// The owner of the editor may have put items of his own behind them: only those made here go.
+void TEditorFiles::BuildRecentFilesMenu() {
+    TQuickMenuItem& menu = *Editor.Menus->FileMenu;
+    TQuickMenuItem& heading = *Editor.Menus->LastFilesMenu;
+    for (int i = menu.Count() - 1; i >= 0; i--)
+        if (menu.Items(i)->OnClick == Bind<&TEditorFiles::RecentFileClick>(this)) menu.Items(i)->Free();
+    heading.SetVisible(false);
+    int place = menu.IndexOf(&heading);
+    const std::vector<String>& files = RecentFiles();
+    for (size_t i = 0; i < files.size(); i++) {
+        if (files[i].empty()) continue;
+        heading.SetVisible(true);
+        auto* const item = Create<TQuickMenuItem>(&Editor);
+        item->Flags += qmfNormalCaption;  // a file's name may begin with "-"
+        item->SetCaption(ExtractFileName(files[i]));
+        item->Tag = intptr_t(i);
+        item->OnClick = Bind<&TEditorFiles::RecentFileClick>(this);
+        menu.Insert(++place, item);
+    }
+}
+
+void TEditorFiles::RecentFileClick(TObject* sender) {
+    const std::vector<String>& files = RecentFiles();
+    const auto index = size_t(static_cast<TMenuItem*>(sender)->Tag);
+    if (index < files.size()) LoadFile(String(files[index]));  // a copy: loading reorders them
+}

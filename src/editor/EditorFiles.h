@@ -1,31 +1,28 @@
 #pragma once
 // Samples, pictures and curves between the editor and files.
 //
-// A file takes the place of what the editor shows only once all of it was read, and an old file that of a new one only
-// once all of that was written: a failure changes nothing, and the user is told.
+// A file takes the place of what the editor shows only once all of it was read, and that of an old file only once all
+// of it was written: a failure changes nothing, and the user is told.
 #include "editor/MEnvEditor.h"
 #include "ui/DropSourceEx.h"
 
 class TFavOpenDialog;
-
-// The types that the load dialog offers; the last one, which is chosen at first, covers them all.
-extern const wchar_t* const SampleFileFilter;
-constexpr int SupportedSoundFiles = 8;
+class TForm;
 
 class TEditorFiles {
 public:
     explicit TEditorFiles(TMEnvEditor& editor);
-    ~TEditorFiles();
 
     // ---- Loading: a sample, or a curve when the editor shows none. False: nothing has changed.
     bool LoadFile(const String& fileName);
     void LoadSampleMenuClick(TObject* sender);
     void FileMenuClick(TObject* sender);  // opens the menu: lists the recent files
     void RecentFileClick(TObject* sender);
+    void EnvelopeReloaded();  // inside an edit that has replaced curve or sample: shows the new one
 
     // ---- Saving. The filter index is the kind of file, unless the name's extension says another.
     void SaveSampleAs(int filterIndex);
-    bool SaveSampleFile(TWAVSample& sample, const String& fileName);  // which is the editor's sample, or made from it
+    bool SaveSampleFile(TWAVSample& sample, const String& fileName);  // the editor's sample, or one made from it
     void ExportSampleWAV(int mode);                                   // wm24Bit
     void ExportRegions(int kind);                                     // 1: for samplers
     void SaveSampleMenuClick(TObject* sender);
@@ -40,8 +37,7 @@ public:
     void CopyMenuClick(TObject* sender);
     void PasteMenuClick(TObject* sender);
     bool CanPasteState() const;
-    bool LoadStateFile(const String& fileName);  // of the same kind of curve only; without an undo step
-    void EnvelopeReloaded();                     // inside an edit that has replaced curve or sample: shows the new one
+    void ReplaceCurve(const TCustomMEnvelope& curve);  // by one of the same kind; without an undo step
 
     // ---- Dragging the selected audio to other programs. The file is written when it is dropped.
     void DragSampleOut(const String& folder, const String& defaultName);
@@ -49,10 +45,39 @@ public:
     bool IsDraggingOut() const { return DragWAV->IsDragging(); }
 
 private:
-    bool RunDialog(TFavOpenDialog& dialog, const wchar_t* favorites);  // with the favourite folders of that name
     void RememberFolder(const String& fileName);
+    bool LoadSample(const String& fileName);
+    void BuildRecentFilesMenu();
+
+    bool AskSaveName(TFavOpenDialog& dialog, const wchar_t* extension, bool unique);
+    bool SaveSampleOfKind(int kind, const String& fileName);
+    bool SaveMP3(const String& fileName);
+    bool SaveCompressedWAV(const String& fileName);
+    bool IsAccepted(TForm& options);
+    int WriteRegions(const String& prefix, int kind, String& reason);
+    void SaveDisplay(const String& fileName);
+    void PaintForExport(TDIB& picture);
+
+    bool LoadCurve(const String& fileName);
+    std::unique_ptr<TCustomMEnvelope> ReadStateFile(const String& fileName);
+    void SaveState(TFavOpenDialog& dialog);
+    void OpenState(TFavOpenDialog& dialog);
+    void PreviewStateFile(TObject* sender);
+
+    void DragWAVDrop(TObject*, TDragType, bool& continueDrop);
+    std::unique_ptr<TDIB> PaintThumbnail();
 
     TMEnvEditor& Editor;
     const TOwned<TDropFileSource> DragWAV;
     String DragFileName;  // of the drag under way
 };
+
+// ---- For all file dialogs of the editor
+
+// The types that can be loaded; the last one, which is chosen at first, covers them all.
+extern const wchar_t* const SampleFileFilter;
+constexpr int SupportedSoundFiles = 8;
+
+// Runs the dialog with favourite folders, which are kept under that name. False also when the editor has gone.
+constexpr const wchar_t *AudioFavorites = L"Favorite audio dirs", *Favorites = L"Favorite dirs";
+bool RunFavoriteDialog(TMEnvEditor& editor, TFavOpenDialog& dialog, const wchar_t* favorites);

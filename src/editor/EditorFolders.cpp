@@ -12,6 +12,7 @@ struct TShared {
     std::array<String, 5> Folders;
     String Reverb;
     std::vector<String> Recent;
+    TMemoryStream State;
 };
 constinit std::unique_ptr<TShared> shared;
 
@@ -40,6 +41,10 @@ const String& ReverbImpulseFolder() {
 
 std::vector<String>& RecentFiles() {
     return shared->Recent;
+}
+
+TMemoryStream& StateClipboard() {
+    return shared->State;
 }
 
 void AddRecentFile(const String& fileName) {

@@ -1,9 +1,9 @@
 #pragma once
-// What all editors of the process share: the folders that file dialogs remember, and the recent files. It exists
-// between start and stop of the folder's units (Units.h).
+// What all editors of the process share: the folders that file dialogs remember, the recent files, and a copied curve.
+// It exists between start and stop of the folder's units (Units.h).
 #include <vector>
 
-#include "vcl/SysUtils.h"
+#include "vcl/Classes.h"
 
 // The product's data folder. The folders of the edit modes lie below it until a dialog remembers others.
 void SetEditorDataFolder(const String& folder);
@@ -14,6 +14,8 @@ const String& ReverbImpulseFolder();  // with its final "\"
 
 std::vector<String>& RecentFiles();  // ten places, the latest file first; none before the first editor's settings
 void AddRecentFile(const String& fileName);
+
+TMemoryStream& StateClipboard();  // the stream of the curve that was copied last
 
 void StartEditorFolders();
 void StopEditorFolders();

@@ -160,7 +160,7 @@ HRESULT TFileDialogEvents::OnTypeChange(IFileDialog* dialog) {
             const String name = text;
             CoTaskMemFree(text);
             dialog->SetFileName(Owner->FixExtension(name, false, true).c_str());
-            dialog->SetDefaultExtension(extension.c_str() + 1);
+            if (!Owner->IsSaving()) dialog->SetDefaultExtension(extension.c_str() + 1);
         }
         if (Owner->OnTypeChange) Owner->OnTypeChange(Owner);
         return S_OK;

@@ -1,0 +1,94 @@
+#include "editor/BaseModalForm.h"
+
+#include "controls/SysBtn.h"
+#include "ui/SaveToReg.h"
+#include "vcl/Building.h"
+
+constexpr TColor background = 6051405, caption = 3880753;
+
+void TMEBaseModalForm::Build() {
+    TTvBaseVectorForm::Build();
+    SetColor(background);
+    NewCaption->SetActiveColor(caption);
+    NewCaption->SetInactiveColor(caption);
+    Position = poScreenCenter;
+    ScreenSnap = true;
+    SnapBuffer = 8;
+    KeyPreview = true;
+    OnCreate = Bind<&TMEBaseModalForm::FormCreate>(this);
+    OnKeyDown = Bind<&TMEBaseModalForm::FormKeyDown>(this);
+    OnAlignPosition = Bind<&TMEBaseModalForm::AlignBottomRow>(this);
+}
+
+void TMEBaseModalForm::FormCreate(TObject*) {
+    ApplyPopupDispMetrics(this);
+    ApplyBorderPreset(3);
+}
+
+void TMEBaseModalForm::Shutdown() {
+    LoadSaveSettings(true);
+    TTvBaseVectorForm::Shutdown();
+}
+
+void TMEBaseModalForm::FormKeyDown(TObject*, uint16_t& key, TShiftState) {
+    if (key != VK_RETURN) return;
+    key = 0;
+    ModalResult = mrOk;
+}
+
+// ---- The bottom row
+
+TQuickBtn* TMEBaseModalForm::MakeBottomButton(const wchar_t* name, const wchar_t* caption, int tag, int width) {
+    auto* const button = Make<TSysBtn>(this, name, {0, 0, width, 24});
+    button->Tag = tag;
+    button->SetAlign(alCustom);
+    button->SetStyle(FS_Sober);
+    button->SetFXType(FX_Blend);
+    button->FXWhen = FX_OnOver;
+    button->SetCaption(caption);
+    button->SetColor(BrightenColor(background, 40));
+    button->QuickFont().SetName(L"P_Normal");
+    button->QuickFont().SetColor(ToolTextColor);
+    button->SetSysCommand(tag == AcceptTag ? TSysCommand::scModalOk : TSysCommand::scNone);
+    if (tag == AcceptTag) button->AccelKey = VK_RETURN;
+    if (tag == PreviewTag) button->AccelKey = VK_SPACE;
+    return button;
+}
+
+void TMEBaseModalForm::AlignBottomRow(TWinControl*, TControl* control, int& left, int& top, int& width, int&,
+                                      TRect& alignRect, TAlignInfo) {
+    if (control->Tag < 90 || control->Tag > 130) return;
+    top = alignRect.Top - Metrics().LineWidth;
+    if (control->Tag <= ResetTag) {
+        left = alignRect.Left;
+        alignRect.Left += width;
+    } else {
+        left = alignRect.Right - width;
+        alignRect.Right = left - control->Margins().Left;
+    }
+}
+
+void TMEBaseModalForm::FitHeight(const TControl& lowest) {
+    SetResizable();
+    const int bottom = lowest.Top() + lowest.Height() + Metrics().LineWidth * 3;
+    SetInnerBounds(KeepPlace, KeepPlace, GetInnerBounds().Width, bottom - GetInnerRect().Top);
+    FixSizeToCurrent();
+}
+
+// ---- Settings
+
+void TMEBaseModalForm::LoadSaveSettings(bool save) {
+    if (!Editor || Editor->SettingsPath.empty()) return;
+    try {
+        TRegIniFile ini(Editor->SettingsPath);
+        if (save) {
+            const bool sizable = IsSizable();
+            if (sizable) SetMaximized(false);
+            SaveFormPlacement(this, ini, L"Tools\\" + Name, sizable ? pfPosition | pfSize : pfPosition);
+        } else {
+            LoadFormPlacement(this, ini, L"Tools\\" + Name, true);
+        }
+        if (!save || ModalResult == mrOk) SaveToolSettings(save, ini);
+    } catch (const Exception&) {  // then it opens as it is described
+    }
+}

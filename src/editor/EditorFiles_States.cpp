@@ -1,0 +1,125 @@
+// Curves: their state files and their clipboard.
+#include "core/FileTools.h"
+#include "core/WinTools.h"
+#include "editor/EditorFiles.h"
+#include "editor/EditorFolders.h"
+#include "editor/EditorParts.h"
+#include "ui/FavOpenDialog.h"
+
+namespace {
+
+const String stateExt = L".znv";
+
+// The stream of a curve begins with its kind.
+int KindOf(std::span<const uint8_t> state) {
+    int kind = 0;
+    if (state.size() >= sizeof kind) std::memcpy(&kind, state.data(), sizeof kind);
+    return kind;
+}
+
+}  // namespace
+
+void TEditorFiles::ReplaceCurve(const TCustomMEnvelope& curve) {
+    const TEditorEdit edit(Editor, MEUpdate_All, false);
+    Editor.Envelope->Assign(curve);
+    EnvelopeReloaded();
+}
+
+// Null, and the user knows why, unless it is a curve that can take the place of the present one.
+std::unique_ptr<TCustomMEnvelope> TEditorFiles::ReadStateFile(const String& fileName) {
+    if (!Editor.Envelope || !SameText(ExtractFileExt(fileName), stateExt)) return nullptr;
+    std::unique_ptr<TCustomMEnvelope> curve = Editor.Envelope->Clone();
+    if (curve->StreamFile(fileName, false)) return curve;
+    bool isOtherKind = false;
+    try {
+        const int kind = TFileStream(fileName, fmOpenRead | fmShareDenyNone).ReadValue<int>();
+        isOtherKind = kind != curve->KindId && kind >= ekEnvelope && kind <= ekVolumeMap;
+    } catch (const Exception&) {
+    }
+    Editor.SetStatusText(isOtherKind ? L"This state belongs to another kind of curve."
+                                     : L"Error while loading the file.");
+    return nullptr;
+}
+
+bool TEditorFiles::LoadCurve(const String& fileName) {
+    const std::unique_ptr<TCustomMEnvelope> curve = ReadStateFile(fileName);
+    if (!curve) return false;
+    Editor.Undo->SaveEnvUndo(L"load state");
+    ReplaceCurve(*curve);
+    return true;
+}
+
+// ---- The dialogs
+
+void TEditorFiles::OpenMenuClick(TObject*) {
+    StateFileDialog(false);
+}
+void TEditorFiles::SaveMenuClick(TObject*) {
+    StateFileDialog(true);
+}
+
+void TEditorFiles::StateFileDialog(bool save) {
+    if (!Editor.Envelope) return;
+    const TOwned<TFavOpenDialog> dialog(save ? Create<TFavSaveDialog>(nullptr) : Create<TFavOpenDialog>(nullptr));
+    dialog->DefaultExt = stateExt;
+    dialog->Filter = L"Envelope state file (*.znv)|*.znv";
+    dialog->InitialDir = Editor.GetDataFolder();
+    if (save)
+        SaveState(*dialog);
+    else
+        OpenState(*dialog);
+}
+
+void TEditorFiles::SaveState(TFavOpenDialog& dialog) {
+    dialog.Options = {ofOverwritePrompt, ofNoReadOnlyReturn};
+    if (!RunFavoriteDialog(Editor, dialog, Favorites) || !Editor.Envelope) return;
+    const bool saved = Editor.Envelope->StreamFile(dialog.FileName, true);
+    if (saved)
+        Editor.SetStatusText(L"Saved.");
+    else
+        HintMessageBox(L"Failed saving.|" + dialog.FileName + L" can't be written.", MB_ICONERROR);
+    RememberFolder(dialog.FileName);
+}
+
+// While the user goes through the files, the editor shows each of them.
+void TEditorFiles::OpenState(TFavOpenDialog& dialog) {
+    const std::unique_ptr<TCustomMEnvelope> backup = Editor.Envelope->Clone();
+    const TCustomMEnvelope* const edited = Editor.Envelope;
+    Editor.Undo->SaveEnvUndo(L"load state");
+    dialog.Options = {ofFileMustExist};
+    dialog.OnSelectionChange = Bind<&TEditorFiles::PreviewStateFile>(this);
+    const TWeakRef<TMEnvEditor> editor(&Editor);
+    const bool accepted = RunFavoriteDialog(Editor, dialog, Favorites);
+    if (!editor || Editor.Envelope != edited) return;  // the owner has changed it meanwhile
+    const std::unique_ptr<TCustomMEnvelope> curve = accepted ? ReadStateFile(dialog.FileName) : nullptr;
+    ReplaceCurve(curve ? *curve : *backup);
+    if (accepted) RememberFolder(dialog.FileName);
+}
+
+void TEditorFiles::PreviewStateFile(TObject* sender) {
+    const String& fileName = static_cast<TFavOpenDialog*>(sender)->FileName;
+    if (!FileExistsQuiet(fileName)) return;
+    if (const std::unique_ptr<TCustomMEnvelope> curve = ReadStateFile(fileName)) ReplaceCurve(*curve);
+}
+
+// ---- The clipboard
+
+void TEditorFiles::CopyMenuClick(TObject*) {
+    if (!Editor.Envelope) return;
+    TMemoryStream& clipboard = StateClipboard();
+    clipboard.Clear();
+    Editor.Envelope->StreamData(clipboard, true);
+}
+
+bool TEditorFiles::CanPasteState() const {
+    return Editor.Envelope && KindOf(StateClipboard().Contents()) == Editor.Envelope->KindId;
+}
+
+void TEditorFiles::PasteMenuClick(TObject*) {
+    if (!CanPasteState()) return;
+    const std::unique_ptr<TCustomMEnvelope> curve = Editor.Envelope->Clone();
+    StateClipboard().SetPosition(0);
+    if (!curve->StreamData(StateClipboard(), false)) return;
+    Editor.Undo->SaveEnvUndo(L"paste state");
+    ReplaceCurve(*curve);
+}

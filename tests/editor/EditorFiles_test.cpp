@@ -1,0 +1,279 @@
+// Files of the editor, through its own dialogs.
+#include "editor/EditorFiles.h"
+
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "core/FileTools.h"
+#include "core/WinTools.h"
+#include "editor/EditorFolders.h"
+#include "editor/EditorWindow.h"
+#include "editor/ExportOptions.h"
+#include "formats/MIDIFileParser.h"
+#include "formats/SmpLoader.h"
+#include "support/ModalScript.h"
+
+namespace {
+
+using Steps = std::vector<std::function<void()>>;
+
+// A person at the keyboard: types while a dialog holds the test's own thread.
+class TTyper {
+public:
+    explicit TTyper(Steps steps)
+        : Thread([steps = std::move(steps)] {
+              for (const auto& step : steps) {
+                  Sleep(700);
+                  step();
+              }
+          }) {}
+    ~TTyper() { Thread.join(); }
+
+private:
+    std::thread Thread;
+};
+
+std::function<void()> Press(int key) {
+    return [=] { TypeKey(key); };
+}
+std::function<void()> Name(const String& name) {
+    return [=] {
+        TypeKey(VK_END);
+        TypeKey(VK_HOME, VK_SHIFT);
+        TypeText(name);
+        TypeKey(VK_RETURN);
+    };
+}
+
+struct EditorFiles : TEditorWindowTest {
+    // EDITOR_FILES=FOLDER keeps the files, for other programs to look at.
+    const char* const Kept = getenv("EDITOR_FILES");
+    const std::filesystem::path Folder =
+        Kept ? std::filesystem::path(Kept) : std::filesystem::temp_directory_path() / "halvorin editor files";
+    std::vector<String> Messages;
+    String Status;
+
+    EditorFiles() {
+        if (!Kept) std::filesystem::remove_all(Folder);
+        std::filesystem::create_directories(Folder);
+        SetEditorDataFolder(Folder.wstring());
+        EditorFolder(emSample) = Folder.wstring();
+        ShowMessage = [this](const String& body, const String& caption, unsigned) {
+            Messages.push_back(caption + L"|" + body);
+            return IDOK;
+        };
+        Editor.OnShowHint = Bind<&EditorFiles::ShowHint>(this);
+        PumpAfterInput = false;
+    }
+    ~EditorFiles() override {
+        PumpAfterInput = true;
+        ShowMessage = ShowMessageWindow;
+        Editor.SetSample(nullptr);
+        Editor.SetEnvelope(nullptr);
+        if (!Kept) std::filesystem::remove_all(Folder);
+    }
+    void ShowHint(TObject*, const String& text) { Status = text; }
+    String In(const wchar_t* name) const { return (Folder / name).wstring(); }
+};
+
+TEST_F(EditorFiles, SavesInEveryFormat) {
+    Editor.SetSample(Sample.get());
+    Sample->SetLoop(1000, 200000);
+    const struct {
+        const wchar_t* File;
+        bool HasOptions, HasRegions;
+    } cases[] = {{L"plain.wav", false, true},
+                 {L"pack.wv", true, true},
+                 {L"lossy.mp3", true, false},
+                 {L"lossy.ogg", true, false},
+                 {L"free.flac", true, false}};
+    for (const auto& c : cases) {
+        Editor.Modified = true;
+        {
+            Steps steps = {Name(c.File)};
+            if (c.HasOptions) steps.push_back(Press(VK_RETURN));
+            const TTyper typer(std::move(steps));
+            Editor.Menus->SaveSampleMenu->Click();
+        }
+        TWAVSample saved;
+        ASSERT_EQ(LoadSampleFile(saved, In(c.File)), lrOk) << c.File;
+        EXPECT_NEAR(saved.Length, Sample->Length, 2500) << c.File;
+        EXPECT_EQ(saved.SampleRate, 48000) << c.File;
+        if (c.HasRegions) {
+            EXPECT_EQ(saved.RegionCount(), 4) << c.File;
+            EXPECT_EQ(saved.Loop.SampleEnd, 200000) << c.File;
+        }
+        EXPECT_EQ(Editor.Modified, c.HasOptions) << c.File;
+    }
+    EXPECT_EQ(Sample->FileName, In(L"plain.wav"));
+    EXPECT_TRUE(Messages.empty());
+    {
+        const TTyper typer({Name(L"escaped.flac"), Press(VK_ESCAPE)});
+        Editor.Menus->SaveSampleMenu->Click();
+    }
+    EXPECT_FALSE(std::filesystem::exists(Folder / "escaped.flac"));
+}
+
+TEST_F(EditorFiles, SaysWhenAFolderRefusesWrites) {
+    Editor.SetSample(Sample.get());
+    Editor.Modified = true;
+    Sample->FileName = In(L"old.wav");
+    EXPECT_FALSE(Editor.Files->SaveSampleFile(*Sample, In(L"missing folder\\new.wav")));
+    ASSERT_EQ(Messages.size(), 1u);
+    EXPECT_EQ(Messages[0].find(L"Failed saving.|"), 0u);
+    EXPECT_TRUE(Editor.Modified);
+    EXPECT_EQ(Sample->FileName, In(L"old.wav"));
+    EXPECT_NE(Status, L"Saved.");
+}
+
+TEST_F(EditorFiles, RegionsStayInTheChosenFolder) {
+    Editor.SetSample(Sample.get());
+    Sample->GetRegion(0)->Name = "..\\..\\out:side";
+    Sample->GetRegion(1)->Name = "R3";  // twice the same
+    {
+        const TTyper typer({Name(L"Kit.wav")});
+        Editor.Menus->SaveRegions1Menu->Click();
+    }
+    int count = 0;
+    for (const auto& entry : std::filesystem::directory_iterator(Folder)) {
+        TWAVSample part;
+        if (entry.path().filename().wstring().find(L"Kit - ") != 0) continue;
+        ASSERT_EQ(LoadSampleFile(part, entry.path().wstring()), lrOk);
+        EXPECT_EQ(part.Length, 24000);
+        EXPECT_EQ(part.RegionCount(), 0);
+        count++;
+    }
+    EXPECT_EQ(count, 4);
+    EXPECT_EQ(Status, L"Saved.");
+    EXPECT_EQ(Sample->RootNote, 60);
+}
+
+TEST_F(EditorFiles, ADamagedFileChangesNothing) {
+    Editor.SetSample(Sample.get());
+    std::ofstream(Folder / "broken.wav") << "RIFF, or so it says";
+    EXPECT_FALSE(Editor.Files->LoadFile(In(L"broken.wav")));
+    EXPECT_EQ(Status, L"Error while loading the file.");
+    EXPECT_EQ(Sample->Length, 480000);
+    EXPECT_EQ(Sample->RegionCount(), 4);
+
+    Editor.SetSample(nullptr);
+    const auto map = CreateEnvelope<TMMap>();
+    const auto lfo = CreateEnvelope<TMLFO>();
+    map->InsertPoint(0.25, 0.75f, 0);
+    lfo->StreamFile(In(L"lfo.znv"), true);
+    map->StreamFile(In(L"map.znv"), true);
+    std::filesystem::copy_file(Folder / "map.znv", Folder / "cut.znv",
+                               std::filesystem::copy_options::overwrite_existing);
+    std::filesystem::resize_file(Folder / "cut.znv", 60);
+    map->InsertPoint(0.5, 0.1f, 0);
+    Editor.SetEnvelope(map.get());
+    const int steps = Editor.Undo->UndoCount();
+    for (const wchar_t* name : {L"lfo.znv", L"cut.znv"}) {
+        EXPECT_FALSE(Editor.Files->LoadFile(In(name)));
+        EXPECT_FALSE(Status.empty());
+        EXPECT_EQ(map->Count(), 4);
+    }
+    EXPECT_EQ(Editor.Undo->UndoCount(), steps);
+    EXPECT_TRUE(Editor.Files->LoadFile(In(L"map.znv")));
+    EXPECT_EQ(map->Count(), 3);
+    Editor.Undo->Undo();
+    EXPECT_EQ(map->Count(), 4);
+}
+
+TEST_F(EditorFiles, StatesArePastedIntoCurvesOfTheirKind) {
+    const auto map = CreateEnvelope<TMMap>();
+    const auto other = CreateEnvelope<TMMap>();
+    const auto lfo = CreateEnvelope<TMLFO>();
+    map->InsertPoint(0.25, 0.75f, 0);
+    Editor.SetEnvelope(map.get());
+    Editor.Menus->CopyMenu->Click();
+    Editor.SetEnvelope(lfo.get());
+    EXPECT_FALSE(Editor.Files->CanPasteState());
+    Editor.SetEnvelope(other.get());
+    EXPECT_TRUE(Editor.Files->CanPasteState());
+    Editor.Menus->PasteMenu->Click();
+    EXPECT_EQ(other->Count(), 3);
+}
+
+TEST_F(EditorFiles, RecentFilesFollowTheirHeading) {
+    Editor.SetSample(Sample.get());
+    RecentFiles().assign(10, {});
+    TMenuItem* const menu = Editor.Menus->FileMenu;
+    auto* const foreign = Create<TQuickMenuItem>(&Editor);  // as the plug-in's window adds them
+    menu->Add(foreign);
+    const int before = menu->Count();
+    AddRecentFile(In(L"b.wav"));
+    AddRecentFile(In(L"-a.wav"));
+    for (int i = 0; i < 2; i++) {
+        menu->Click();
+        ASSERT_EQ(menu->Count(), before + 2);
+        const int heading = menu->IndexOf(Editor.Menus->LastFilesMenu);
+        EXPECT_TRUE(Editor.Menus->LastFilesMenu->Visible());
+        EXPECT_EQ(menu->Items(heading + 1)->Caption(), L"-a.wav");
+        EXPECT_EQ(menu->Items(heading + 2)->Caption(), L"b.wav");
+        EXPECT_EQ(menu->Items(menu->Count() - 1), foreign);
+    }
+    RecentFiles().assign(10, {});
+}
+
+TEST_F(EditorFiles, DraggedFilesAreNamedAfterWhatTheyHold) {
+    Editor.SetSample(Sample.get());
+    const auto name = [&] { return Editor.Files->ExportFileName(L"Take"); };
+    EXPECT_EQ(name(), L"Take_2");
+    Sample->Title = L"a/b";
+    EXPECT_EQ(name(), SanitizeFileName(L"a/b") + L"_2");
+    Sample->FileName = L"C:\\Kick_2.wav";
+    EXPECT_EQ(name(), L"Kick_3");
+    Editor.SetSelection(Editor.SamplesToTime(48000), Editor.SamplesToTime(72000));
+    EXPECT_EQ(name(), L"Kick_2 - R1_2");
+}
+
+TEST(EditorDrops, TurnsNotesIntoPoints) {
+    TMidiTrack track;
+    for (const int time : {480, 960}) {
+        auto& note = track.AddEvent<TChannelEvent>();
+        note.Time = time;
+        note.Status = 0x90;
+        note.Data1 = uint8_t(time / 8);
+        note.Data2 = 100;
+    }
+    const auto curve = CreateEnvelope<TMEnvelope>();
+    CurveFromScore(*curve, track, 480, true);
+    EXPECT_NEAR(curve->ValueAt(1.5), 0.5, 1e-6);
+    EXPECT_NEAR(curve->ValueAt(2.5), 1, 1e-6) << "60 semitones higher";
+    CurveFromScore(*curve, track, 0xE728, true);  // 25 frames of 40 ticks: milliseconds
+    EXPECT_NEAR(curve->TotalLength(), 1.92, 1e-9);
+    CurveFromScore(*curve, track, 480, false);
+    EXPECT_NEAR(curve->ValueAt(1), 1, 1e-6);
+    EXPECT_NEAR(curve->ValueAt(1.999), 0, 0.01);
+}
+
+// OPTION_PICTURES=PREFIX saves what the option dialogs look like.
+TEST_F(EditorFiles, Pictures) {
+    const char* const prefix = getenv("OPTION_PICTURES");
+    if (!prefix) GTEST_SKIP();
+    const auto take = [&](TForm& form, const wchar_t* name) {
+        const TTyper typer({[&] {
+                                Sleep(500);
+                                RECT r;
+                                GetWindowRect(form.WindowHandle(), &r);
+                                SaveScreenshot(AnsiToString(prefix) + name + L".png",
+                                               {int(r.left) - 8, int(r.top) - 8, int(r.right) + 8, int(r.bottom) + 8});
+                            },
+                            Press(VK_ESCAPE)});
+        form.ShowModal();
+    };
+    Editor.SetSample(Sample.get());
+    const wchar_t* const names[] = {L"Ogg", L"WavPack", L"FLAC"};
+    for (const auto mode : {TMEOggOptionsForm::OggVorbis, TMEOggOptionsForm::WavPack, TMEOggOptionsForm::FLAC}) {
+        const TOwned<TMEOggOptionsForm> form(Create<TMEOggOptionsForm>(Application));
+        form->Setup(Editor, mode);
+        take(*form, names[mode]);
+    }
+    const TOwned<TMEMP3OptionsForm> form(Create<TMEMP3OptionsForm>(Application));
+    form->Setup(Editor);
+    take(*form, L"MP3");
+}
+
+}  // namespace
