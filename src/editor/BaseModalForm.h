@@ -27,7 +27,7 @@ protected:
 
     void LoadSaveSettings(bool save);                     // Name is the section
     virtual void SaveToolSettings(bool, TRegIniFile&) {}  // the tool's own values
-    void FitHeight(const TControl& lowest);  // of the controls
+    void FitHeight(const TControl& lowest);               // of the controls
 
 private:
     void FormCreate(TObject*);

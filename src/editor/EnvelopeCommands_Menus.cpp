@@ -23,7 +23,6 @@ void TEnvelopeCommands::TakeSharedItems() {
 void TEnvelopeCommands::EnvOptionsMenuPopup(TObject*) {
     const TEditorMenus& menus = *Editor.Menus;
     const TCustomMEnvelope* const curve = Editor.Envelope;
-    menus.PasteMenu->SetEnabled(Editor.Files->CanPasteState());
     menus.SmoothUpAMenu->SetVisible(Editor.TotalTime >= TCustomMEnvelope::NoFixedLength);
     menus.AnalyzeMenu->SetVisible(curve);
     menus.CreateSeqMenu->SetVisible(curve);

@@ -186,8 +186,7 @@ void TFavOpenDialog::Prepare(IFileDialog& dialog) {
     dialog.SetOptions(SystemOptions(Options, IsSaving()));
     if (!Title.empty()) dialog.SetTitle(Title.c_str());
     const String extension = DefaultExt.substr(!DefaultExt.empty() && DefaultExt[0] == L'.');
-    // Names to save get theirs from FixExtension: the system's would follow any that isn't of the chosen type.
-    if (!extension.empty() && !IsSaving()) dialog.SetDefaultExtension(extension.c_str());
+    if (!extension.empty()) dialog.SetDefaultExtension(extension.c_str());
     const String folder = ExtractFilePath(FileName);
     if (const auto item = FolderItem(DirectoryExists(folder) ? folder : InitialDir)) dialog.SetFolder(item.Get());
     dialog.SetFileName(ExtractFileName(FileName).c_str());

@@ -160,7 +160,7 @@ HRESULT TFileDialogEvents::OnTypeChange(IFileDialog* dialog) {
             const String name = text;
             CoTaskMemFree(text);
             dialog->SetFileName(Owner->FixExtension(name, false, true).c_str());
-            if (!Owner->IsSaving()) dialog->SetDefaultExtension(extension.c_str() + 1);
+            dialog->SetDefaultExtension(extension.c_str() + 1);
         }
         if (Owner->OnTypeChange) Owner->OnTypeChange(Owner);
         return S_OK;
@@ -170,12 +170,21 @@ HRESULT TFileDialogEvents::OnTypeChange(IFileDialog* dialog) {
 // ---- The choice
 
 // The name that the file will really have may differ from the one typed: this is the one that mustn't exist yet.
+// The file as the user typed it: the system puts the extension of the type behind any other one.
+static String TypedFile(IFileDialog& dialog, const String& file) {
+    wchar_t* text = nullptr;
+    if (FAILED(dialog.GetFileName(&text)) || !text) return file;
+    const String typed = ExtractFileName(text);
+    CoTaskMemFree(text);
+    return !typed.empty() && ExtractFileName(file).starts_with(typed) ? ExtractFilePath(file) + typed : file;
+}
+
 HRESULT TFileDialogEvents::OnFileOk(IFileDialog* dialog) {
     return Run([&] {
         if (!Owner->IsSaving()) return S_OK;
         const std::vector<String> names = ResultsOf(*dialog);
         if (names.empty()) return S_FALSE;
-        const String name = Owner->FinalName(names[0]);
+        const String name = Owner->FinalName(TypedFile(*dialog, names[0]));
         if (FileExists(name)) {
             const String question = ExtractFileName(name) + L" already exists.\nDo you want to replace it?";
             const String caption = Owner->Title.empty() ? String(L"Save as") : Owner->Title;
