@@ -130,9 +130,11 @@ private:
 
 void TDropFileTarget::Register(HWND window) {
     Unregister();
+    if (FAILED(OleInitialize(nullptr))) return;  // the host runs this thread in a way that allows no drops
     auto* const sink = new TFileDropSink(*this);
-    if (FAILED(RegisterDragDrop(window, sink))) {  // a thread without OLE takes no drops
+    if (FAILED(RegisterDragDrop(window, sink))) {
         sink->Release();
+        OleUninitialize();
         return;
     }
     Sink = sink;
@@ -144,4 +146,5 @@ void TDropFileTarget::Unregister() {
     RevokeDragDrop(Window);
     Sink->Forget();
     std::exchange(Sink, nullptr)->Release();
+    OleUninitialize();
 }

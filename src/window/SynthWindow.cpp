@@ -112,21 +112,9 @@ void TSynthWindow::SetDown(TButton button, bool down, bool notify) {
 }
 
 bool TSynthWindow::LoadFile(const String& fileName) {
-    const std::unique_ptr<TWAVSample> loaded = LoadReplacement(*Editor.Sample, fileName);
-    if (!loaded) {
-        Form->Reverb.GetHost().ShowWarning(L"Error", L"Error while loading the file.");
-        return false;
-    }
-    Form->Reverb.StopRecording();
-    SaveUndoAudio(L"load");
-    {
-        const TEditScope edit(*this, efAll);
-        Editor.AmpMaps.ResetMaps(1, 15);
-        Editor.Sample->Assign(std::move(*loaded), spReplacement);
-        Editor.SetSample(Editor.Sample);
-    }
-    Editor.Modified = false;
-    return true;
+    if (Editor.Files->LoadFile(fileName)) return true;
+    Form->Reverb.GetHost().ShowWarning(L"Error", L"Error while loading the file.");
+    return false;
 }
 
 TEditorView TSynthWindow::View() const {

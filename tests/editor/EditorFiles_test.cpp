@@ -5,13 +5,14 @@
 #include <fstream>
 #include <thread>
 
+#include "controls/QuickLabels.h"
 #include "core/FileTools.h"
 #include "core/WinTools.h"
 #include "editor/EditorFolders.h"
 #include "editor/EditorWindow.h"
 #include "editor/ExportOptions.h"
-#include "formats/MIDIFileParser.h"
 #include "formats/SmpLoader.h"
+#include "graphics/DIB.h"
 #include "support/ModalScript.h"
 
 namespace {
@@ -229,24 +230,17 @@ TEST_F(EditorFiles, DraggedFilesAreNamedAfterWhatTheyHold) {
     EXPECT_EQ(name(), L"Kick_2 - R1_2");
 }
 
-TEST(EditorDrops, TurnsNotesIntoPoints) {
-    TMidiTrack track;
-    for (const int time : {480, 960}) {
-        auto& note = track.AddEvent<TChannelEvent>();
-        note.Time = time;
-        note.Status = 0x90;
-        note.Data1 = uint8_t(time / 8);
-        note.Data2 = 100;
+TEST_F(EditorFiles, ThePictureShowsTheViewAndWhatItIs) {
+    Editor.SetSample(Sample.get());
+    Editor.SetViewMode(1);
+    {
+        const TTyper typer({Name(L"view.png")});
+        Editor.Menus->SaveDisplayMenu->Click();
     }
-    const auto curve = CreateEnvelope<TMEnvelope>();
-    CurveFromScore(*curve, track, 480, true);
-    EXPECT_NEAR(curve->ValueAt(1.5), 0.5, 1e-6);
-    EXPECT_NEAR(curve->ValueAt(2.5), 1, 1e-6) << "60 semitones higher";
-    CurveFromScore(*curve, track, 0xE728, true);  // 25 frames of 40 ticks: milliseconds
-    EXPECT_NEAR(curve->TotalLength(), 1.92, 1e-9);
-    CurveFromScore(*curve, track, 480, false);
-    EXPECT_NEAR(curve->ValueAt(1), 1, 1e-6);
-    EXPECT_NEAR(curve->ValueAt(1.999), 0, 0.01);
+    TDIB picture;
+    picture.LoadFromPNGFile(In(L"view.png"));
+    EXPECT_EQ(picture.GetWidth(), Editor.EnvVisual->Width());
+    EXPECT_EQ(picture.GetHeight(), Editor.EnvVisual->Height() + 18);
 }
 
 // OPTION_PICTURES=PREFIX saves what the option dialogs look like.

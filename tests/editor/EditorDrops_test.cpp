@@ -1,0 +1,162 @@
+// Files dropped on the editor by another program, which is this one, started again.
+#include "editor/EditorDrops.h"
+
+#include <ole2.h>
+
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "controls/QuickLabels.h"
+#include "editor/EditorWindow.h"
+#include "formats/MIDIFileParser.h"
+#include "formats/WAVFiles.h"
+#include "ui/DropSourceEx.h"
+
+namespace {
+
+// ---- The other program: drags a file to a point of the screen. What it is to do stands in its environment.
+const wchar_t* const variables[] = {L"DRAG_FILE", L"DRAG_X", L"DRAG_Y", L"DRAG_KEY", L"DRAG_MOVES"};
+enum { File, X, Y, Key, Moves };
+
+String Variable(int index) {
+    wchar_t text[MAX_PATH] = {};
+    GetEnvironmentVariableW(variables[index], text, MAX_PATH);
+    return text;
+}
+
+TEST(FileDragger, DISABLED_Program) {
+    const TOwned<TForm> form(Create<TForm>(nullptr));
+    form->SetBorderStyle(TFormBorderStyle::None);
+    form->SetBounds(10, 500, 60, 60);
+    form->Show();
+    Pump(100);
+    const TOwned<TDropFileSource> source(Create<TDropFileSource>(nullptr));
+    source->Files = {Variable(File)};
+    source->DragTypes = Variable(Moves).empty() ? TDragTypes{dtCopy, dtMove} : TDragTypes{dtMove};
+    MoveMouse(40, 530);
+    PressMouse();
+    PumpAfterInput = false;
+    std::thread hand(
+        [x = StrToIntDef(Variable(X), 0), y = StrToIntDef(Variable(Y), 0), key = StrToIntDef(Variable(Key), 0)] {
+            if (key) PressKey(key);
+            for (int i = 0; i <= 8; ++i, Sleep(50)) MoveMouse(40 + (x - 40) * i / 8, 530 + (y - 530) * i / 8);
+            Sleep(200);
+            ReleaseMouse();
+            Sleep(100);
+            if (key) ReleaseKey(key);
+        });
+    const TDragResult result = source->Execute();
+    hand.join();
+    PumpAfterInput = true;
+    _exit(result);
+}
+
+struct EditorDrops : TEditorWindowTest {
+    const std::filesystem::path Folder = std::filesystem::temp_directory_path() / "halvorin dropped files";
+    String Status;
+
+    EditorDrops() {
+        std::filesystem::create_directories(Folder);
+        TWAVSample dropped(1, sfInt16, 24000, true);
+        dropped.SampleRate = dropped.StoredRate = 24000;
+        SaveWAVFile(dropped, In(L"dropped.wav"));
+        Editor.OnShowHint = Bind<&EditorDrops::ShowHint>(this);
+    }
+    ~EditorDrops() override {
+        Editor.SetSample(nullptr);
+        Editor.SetEnvelope(nullptr);
+        std::filesystem::remove_all(Folder);
+    }
+    void ShowHint(TObject*, const String& text) { Status = text; }
+    String In(const wchar_t* name) const { return (Folder / name).wstring(); }
+
+    // What the source was told.
+    int Drop(const wchar_t* file, int key = 0, bool moves = false) const {
+        const TPoint target =
+            Editor.EnvVisual->ClientToScreen({Editor.EnvVisual->Width() / 2, Editor.EnvVisual->Height() / 2});
+        const String values[] = {In(file), IntToStr(target.X), IntToStr(target.Y), IntToStr(key), moves ? L"1" : L""};
+        for (int i = 0; i < 5; i++) SetEnvironmentVariableW(variables[i], values[i].c_str());
+        wchar_t program[MAX_PATH];
+        GetModuleFileNameW(nullptr, program, MAX_PATH);
+        String command =
+            L"\"" + String(program) + L"\" --gtest_also_run_disabled_tests --gtest_filter=FileDragger.DISABLED_Program";
+        STARTUPINFOW startup{};
+        startup.cb = sizeof startup;
+        PROCESS_INFORMATION process{};
+        CreateProcessW(nullptr, command.data(), nullptr, nullptr, FALSE, 0, nullptr, nullptr, &startup, &process);
+        for (int i = 0; i < 300 && WaitForSingleObject(process.hProcess, 0) != WAIT_OBJECT_0; i++) Pump(50);
+        DWORD result = drUnknown;
+        GetExitCodeProcess(process.hProcess, &result);
+        CloseHandle(process.hThread);
+        CloseHandle(process.hProcess);
+        return int(result);
+    }
+};
+
+TEST_F(EditorDrops, ReplaceOrExtendTheSample) {
+    Editor.SetSample(Sample.get());
+    EXPECT_EQ(Drop(L"dropped.wav"), drDropCopy);
+    EXPECT_EQ(Sample->Length, 24000);
+    EXPECT_EQ(Sample->SampleRate, 24000);
+    Editor.Undo->Undo();
+    ASSERT_EQ(Sample->Length, 480000);
+
+    EXPECT_EQ(Drop(L"dropped.wav", VK_SHIFT), drDropCopy) << "Shift must not move the file away";
+    EXPECT_EQ(Sample->Length, 480000 + 48000);
+    ASSERT_EQ(Sample->RegionCount(), 5);
+    EXPECT_EQ(Sample->GetRegion(4)->SampleStart, 480000) << "a marker where it begins";
+    EXPECT_NEAR(Editor.SelEnd, Editor.SamplesToTime(528000), 1e-6);
+    EXPECT_TRUE(std::filesystem::exists(Folder / "dropped.wav"));
+}
+
+TEST_F(EditorDrops, AFileThatCannotBeUsedStaysWhereItIs) {
+    Editor.SetSample(Sample.get());
+    std::ofstream(Folder / "broken.wav") << "RIFF, or so it says";
+    std::ofstream(Folder / "notes.mid") << "MThd";
+    Drop(L"broken.wav", 0, true);
+    EXPECT_EQ(Status, L"Error while loading the file.");
+    EXPECT_EQ(Drop(L"notes.mid"), drCancel);
+    EXPECT_EQ(Sample->Length, 480000);
+    EXPECT_TRUE(std::filesystem::exists(Folder / "broken.wav"));
+
+    EnableWindow(Form->Handle(), FALSE);  // a dialog is open
+    EXPECT_EQ(Drop(L"dropped.wav"), drCancel);
+    EnableWindow(Form->Handle(), TRUE);
+    EXPECT_EQ(Sample->Length, 480000);
+
+    Drop(L"dropped.wav", 0, true);  // by a source that only lets its files be moved
+    EXPECT_EQ(Sample->Length, 24000);
+    EXPECT_FALSE(std::filesystem::exists(Folder / "dropped.wav"));
+}
+
+TEST_F(EditorDrops, AudioGivesACurveItsLevel) {
+    const auto curve = CreateEnvelope<TMEnvelope>();
+    Editor.SetEnvelope(curve.get());
+    SaveWAVFile(*Sample, In(L"saw.wav"));
+    EXPECT_EQ(Drop(L"saw.wav"), drDropCopy);
+    EXPECT_GT(curve->ValueAt(10), 0.2);
+    EXPECT_NEAR(curve->TotalLength(), 20, 0.5) << "beats of half a second";
+}
+
+TEST(MIDIScores, TurnIntoPoints) {
+    TMidiTrack track;
+    for (const int time : {480, 960}) {
+        auto& note = track.AddEvent<TChannelEvent>();
+        note.Time = time;
+        note.Status = 0x90;
+        note.Data1 = uint8_t(time / 8);
+        note.Data2 = 100;
+    }
+    const auto curve = CreateEnvelope<TMEnvelope>();
+    CurveFromScore(*curve, track, 480, true);
+    EXPECT_NEAR(curve->ValueAt(1.5), 0.5, 1e-6);
+    EXPECT_NEAR(curve->ValueAt(2.5), 1, 1e-6) << "60 semitones higher";
+    CurveFromScore(*curve, track, 0xE728, true);  // 25 frames of 40 ticks: milliseconds
+    EXPECT_NEAR(curve->TotalLength(), 1.92, 1e-9);
+    CurveFromScore(*curve, track, 480, false);
+    EXPECT_NEAR(curve->ValueAt(1), 1, 1e-6);
+    EXPECT_NEAR(curve->ValueAt(1.999), 0, 0.01);
+}
+
+}  // namespace
