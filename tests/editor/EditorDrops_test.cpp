@@ -43,7 +43,7 @@ TEST(FileDragger, DISABLED_Program) {
             for (int i = 0; i <= 8; ++i, Sleep(50)) MoveMouse(40 + (x - 40) * i / 8, 530 + (y - 530) * i / 8);
             Sleep(200);
             ReleaseMouse();
-            Sleep(100);
+            Sleep(800);  // the editor looks at the keys when it gets the drop
             if (key) ReleaseKey(key);
         });
     const TDragResult result = source->Execute();
