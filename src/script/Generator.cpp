@@ -142,7 +142,8 @@ void Generator::DeclareConstant(const Node& node) {
     if (!value.literal || Here() != start) {  // calculated when the script begins
         DeclareVariable(node.text, value.type, true);
         Place place = {};
-        place.symbol = *Find(node.text);
+        place.symbol = Variable(node.text);
+        place.symbol.fixed = false;
         place.type = value.type;
         Store(place, value);
         return;
@@ -398,6 +399,13 @@ const Symbol* Generator::FindExact(std::string_view name) const {
     if (const Symbol* const symbol = look(body->scope)) return symbol;
     if (const Symbol* const symbol = look(own)) return symbol;
     return look(program.globals);
+}
+
+const Symbol& Generator::Variable(const std::string& name) {
+    const Symbol* const symbol = FindExact(name);
+    if (!symbol || symbol->function || symbol->place == Symbol::Constant || symbol->place == Symbol::TypeName)
+        Fail("'" + name + "' is no variable");
+    return *symbol;
 }
 
 const Symbol* Generator::Find(const std::string& name) {

@@ -173,6 +173,7 @@ private:
         for (const size_t jump : jumps) Land(jump);
     }
 
+    const Symbol& Variable(const std::string& name);  // a declared one
     const Symbol* Find(const std::string& name);
     const Symbol* FindExact(std::string_view name) const;
     [[noreturn]] void Fail(const std::string& message) const { throw Error(message, line); }

@@ -24,7 +24,7 @@ void Generator::Perform(const Node& node) {
         case Form::Var:
             if (!node.kids.empty() && node.kids[0]) {
                 Place place;
-                place.symbol = *Find(node.text);
+                place.symbol = Variable(node.text);
                 place.type = place.symbol.type;
                 place.symbol.fixed = false;
                 const bool direct =

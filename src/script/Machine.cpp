@@ -124,7 +124,8 @@ void Machine::Execute() {
             problem.line = function.lines[std::min(index ? index - 1 : 0, function.lines.size() - 1)];
             problem.module = function.module;
         }
-        if (handlers.size() <= firstHandler) {
+        if (problem.stops || handlers.size() <= firstHandler) {
+            handlers.resize(firstHandler);
             frames.resize(bottom - 1);
             throw problem;
         }
@@ -156,7 +157,14 @@ void Machine::Poll(Slot* base) {
     if (heap.WantsCleaning()) heap.Clean(stack.get(), base + frames.back().function->registers);
     if (fuel > 0) return;
     fuel = 100000;
-    if (onPoll) onPoll();
+    if (!onPoll) return;
+    try {
+        onPoll();
+    } catch (const std::exception& reason) {
+        Error error(reason.what());
+        error.stops = true;
+        throw error;
+    }
 }
 
 void Machine::Enter(const Function& function, const Instruction*& at, Slot*& base, Slot* args) {

@@ -58,7 +58,8 @@ struct Error : std::runtime_error {
     Error(const std::string& message, int line = 0) : std::runtime_error(message), line(line) {}
     int line;
     std::string module, name = "Exception";
-    Slot value{};  // what the script threw, of the type Any; 0: make an object from the message
+    bool stops = false;  // the host ends the script, which can't catch this
+    Slot value{};        // what the script threw, of the type Any; 0: make an object from the message
 };
 
 struct Object {

@@ -217,6 +217,7 @@ TEST_F(Languages, WrongScriptsAreToldTheirLine) {
          "3: The script needs too much"},
         {Language::Pascal, "begin\n\n Editor.Fail;\nend.", "3: the disk is full"},
         {Language::Pascal, "begin\n while true do;\nend.", "2: stopped"},
+        {Language::JavaScript, "while (true) {\n try { x = 1; } catch (e) {} }", "2: stopped"},
         {Language::JavaScript, "var s = 'a';\nwhile (true) s += s;", "2: "},
         {Language::JavaScript, "var a;\n\na.b();", "3: 'b' is called for nothing"},
         {Language::JavaScript, "if (1) {\nPrint(1);", "2: '}' is missing"},

@@ -1,0 +1,39 @@
+// Runs a script file and prints what it says: run_script FILE. Units and DLLs are looked for beside the file.
+#include <cstdio>
+
+#include "script/ScriptManager.h"
+
+static void Print(script::Slot value) {
+    puts(script::ToText(value).c_str());
+}
+
+static int RunFile(const String& file) {
+    TStringList lines;
+    lines.LoadFromFile(file);
+    TScriptManager manager;
+    manager.UnitPaths = manager.DllPaths = {ExtractFilePath(file)};
+    manager.Prepare();
+    manager.Compiler.RegisterHeader(0, "procedure Print(Value: variant);", script::Native<&Print>());
+    if (!manager.Compile(lines.GetText())) {
+        for (int i = 0; i < manager.Compiler.ErrorCount(); i++)
+            fprintf(stderr, "%s at line %d: %s\n", manager.Compiler.GetErrorMessage(i).c_str(),
+                    manager.Compiler.GetErrorLineNumber(i) + 1, manager.Compiler.GetErrorLine(i).c_str());
+        return 1;
+    }
+    if (manager.Run(file)) return 0;
+    fprintf(stderr, "%s\n", StringToUtf8(manager.LastError).c_str());
+    return 1;
+}
+
+int main() {
+    if (ParamCount() != 1) {
+        fprintf(stderr, "run_script FILE\n");
+        return 2;
+    }
+    try {
+        return RunFile(ExpandFileName(ParamStr(1)));
+    } catch (const Exception& error) {
+        fprintf(stderr, "%s\n", StringToUtf8(error.Message()).c_str());
+        return 1;
+    }
+}
