@@ -14,8 +14,9 @@ static decltype(&AcquireSharedThreadBank) FindBank() {
     return acquire;
 }
 
+// The library stays loaded: joining threads leaves handles behind that only its next use finds again.
 void StopQuickThreads() {
-    if (const HMODULE loaded = library.exchange(nullptr)) FreeLibrary(loaded);
+    library = nullptr;
 }
 
 void TThreadJobsDeleter::operator()(TThreadJobList* jobs) const {
