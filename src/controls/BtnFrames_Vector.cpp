@@ -240,7 +240,7 @@ TColor TVectorFrame::OutlineFor(TColor face) const {
     const int64_t behind = luma(back);
     const int64_t darker = behind * 256 - std::min(luma(face) * (256 - FaceContrast), behind * (256 - BackContrast));
     if (Border.Has(bsxOpaque) || Border.Has(bsxColor)) return Opaque(BrightenColor(back, -int(darker >> 22)));
-    return WithAlpha(clBlack, int(darker / std::max<int64_t>(behind, 1)));
+    return WithAlpha(clBlack, int(std::min<int64_t>(darker / std::max<int64_t>(behind, 1), 255)));
 }
 
 void TVectorFrame::SetUpOutline() {

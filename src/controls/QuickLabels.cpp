@@ -57,6 +57,7 @@ void TQuickLabel::Init() {
     TQuickGraphicControl::Init();
     QuickCanvas().FreeUnusedResources();
     QuickFont();
+    TextFormat = QFT_ShowAmpersand;
     SetQuickFlags(QuickFlags() | qfNoFlicker);
     SetBounds(Left(), Top(), 64, 16);
 }

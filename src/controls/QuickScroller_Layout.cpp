@@ -23,7 +23,9 @@ void TQuickScroller::Init() {
 
 void TQuickScroller::Loaded() {
     TQuickBorderedControl::Loaded();
+    const String text = Text();
     SetOptions(FOptions + TNumBarOptions{nbPaint_Arrows, nbPaint_Handle});
+    if (!FOptions.Has(nbShowNumber)) SetText(text);
 }
 
 void TQuickScroller::CreateWnd() {
@@ -154,7 +156,7 @@ int TQuickScroller::WantedHandleSize(int room) {
         const String widest = IntToStr(Round64(std::max(std::fabs(Range.Min), std::fabs(Range.Max))));
         int width = 0, height = 0;
         QuickFont().MeasureText(widest, width, height);
-        least = width + metrics.Scale(16);
+        least = metrics.Scale(width + 16);
     }
     size = std::max(size, least);
     if (OnSetKnobWidth) OnSetKnobWidth(this, size);

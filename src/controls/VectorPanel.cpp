@@ -29,6 +29,9 @@ void TVectorPanel::Init() {
 
 void TVectorPanel::Loaded() {
     TExtraQuickCustomControl::Loaded();
+    // Options and colours may have come after what depends on them.
+    UpdateColors();
+    FCaptionRect.Bottom = -1;
     UpdateCaptionRect();
     if (!FCollapsed) return;
     FCollapsed = false;

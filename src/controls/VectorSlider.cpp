@@ -27,7 +27,6 @@ void TVectorSlider::Init() {
 
 void TVectorSlider::Loaded() {
     TBaseVectorWheel::Loaded();
-    SetRulerBigSteps(RulerBigSteps());  // may fit the length to them
     UpdateGeometry();
 }
 

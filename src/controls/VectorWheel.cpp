@@ -55,7 +55,6 @@ void TVectorWheel::Init() {
 
 void TVectorWheel::Loaded() {
     TBaseVectorWheel::Loaded();
-    SetRulerBigSteps(RulerBigSteps());
     UpdateGeometry();
 }
 

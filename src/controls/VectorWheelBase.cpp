@@ -9,10 +9,16 @@
 
 void TBaseVectorWheel::SetRulerSteps(int index, int value) {
     FRulerSteps[index == 0 ? 0 : 1] = value;
-    BuildRulerSteps(FRulerSteps[0], FRulerSteps[1]);
+    HasOwnMarks = false;
+    DivideRuler(FRulerSteps[0], FRulerSteps[1], {});
 }
 
 void TBaseVectorWheel::BuildRulerSteps(int big, int small, TRulerRamps ramps) {
+    HasOwnMarks = true;
+    DivideRuler(big, small, ramps);
+}
+
+void TBaseVectorWheel::DivideRuler(int big, int small, TRulerRamps ramps) {
     constexpr int MostSteps = 4096;
     FRuler.clear();
     if (big >= 1 || small >= 1) {
@@ -30,6 +36,7 @@ void TBaseVectorWheel::BuildRulerSteps(int big, int small, TRulerRamps ramps) {
 }
 
 void TBaseVectorWheel::AddRulerStep(int value, float size) {
+    HasOwnMarks = true;
     const auto position = float(FractionOf(value));
     const auto at = std::lower_bound(FRuler.begin(), FRuler.end(), position,
                                      [](const TRulerStep& step, float p) { return step.Position < p; });
@@ -41,6 +48,7 @@ void TBaseVectorWheel::AddRulerStep(int value, float size) {
 }
 
 void TBaseVectorWheel::AddRulerSteps(std::span<const int> values, float size) {
+    HasOwnMarks = true;
     FRuler.clear();
     for (const int value : values) FRuler.push_back({float(FractionOf(value)), size});
     RulerChanged();
@@ -92,6 +100,11 @@ void TBaseVectorWheel::Resize() {
 void TBaseVectorWheel::Loaded() {
     TCustomWheel::Loaded();
     FollowParentColor();
+    // Range and options may have come after the ruler.
+    if (HasOwnMarks)
+        RulerChanged();
+    else
+        SetRulerBigSteps(RulerBigSteps());
 }
 
 void TBaseVectorWheel::FollowParentColor() {

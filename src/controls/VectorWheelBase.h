@@ -68,6 +68,9 @@ protected:
     TColor FRailColor = 0, FRailRingColor = 0;
 
 private:
+    void DivideRuler(int big, int small, TRulerRamps ramps);
+
     int FRulerSteps[2] = {8, 4};
+    bool HasOwnMarks = false;  // not those of RulerBigSteps and RulerSmallSteps
     std::vector<TRulerStep> FRuler;
 };

@@ -68,6 +68,18 @@ TEST(BtnFrames, NoFramePaintsOutsideItsRectangle) {
             }
 }
 
+TEST(BtnFrames, BlackFacesHaveAnOutline) {
+    TDIB dib(40, 40, 32);
+    dib.FillRect({0, 0, 40, 40}, Ground);
+    TBtnFrameParams frame = FrameOf(BC_Square, {8, 8, 32, 32});
+    frame.Style = FS_Sober;
+    frame.Color = 0;
+    frame.BackColor = 0x808080;
+    frame.BorderEx = {bsxSingle};
+    DrawBtnFrame(frame, dib);
+    EXPECT_LT(ColorLuma(dib.GetPixel(8, 20)), 16);
+}
+
 TEST(BtnFrames, EveryCornerSurvivesEverySize) {
     TDIB dib(64, 64, 32);
     for (int corner = BC_Square; corner <= BC_SharpSkew_V; ++corner)

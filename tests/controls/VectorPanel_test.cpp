@@ -15,7 +15,7 @@ namespace {
 class TPanelForm : public TForm {
 public:
     TWPControl* Root = nullptr;
-    TVectorPanel* Panel = nullptr;
+    TVectorPanel *Panel = nullptr, *Padded = nullptr;
     TQuickBtn* Child = nullptr;
     void Build() override {
         SetBorderStyle(TFormBorderStyle::None);
@@ -27,6 +27,11 @@ public:
         Panel->SetStyle(psSober);
         Panel->ScrollOptions += {sbCollapsible, sbAutoVMax, sbPan};
         Child = Make<TQuickBtn>(this, Panel, L"Child", {20, 60, 60, 20});
+
+        Padded = Make<TVectorPanel>(this, Root, L"Padded", {260, 50, 100, 100});
+        Padded->SetCaption(L"Padded");
+        Padded->ScrollOptions += sbAutoPadding;
+        Make<TQuickBtn>(this, Padded, L"Aligned", {0, 0, 60, 20})->SetAlign(alTop);
     }
 };
 
@@ -112,6 +117,11 @@ TEST_F(Panels, ScrollingIntoViewMovesNoMoreThanItMust) {
     EXPECT_EQ(show(600, 620), 620 - view.Bottom);
     EXPECT_EQ(show(600, 610), 620 - view.Bottom);
     EXPECT_EQ(show(300, 310), 300 - view.Top);
+}
+
+TEST_F(Panels, PaddingKeepsAlignedChildrenBelowTheCaption) {
+    EXPECT_GT(Form->Padded->CaptionRect().Bottom, 0);
+    EXPECT_EQ(Form->Padded->Controls(0)->Top(), Form->Padded->CaptionRect().Bottom);
 }
 
 TEST_F(Panels, FoldToTheirCaptionAndBack) {

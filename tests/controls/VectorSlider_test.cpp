@@ -11,7 +11,7 @@ namespace {
 
 class TSliderForm : public TForm {
 public:
-    TVectorSlider *Lying = nullptr, *Upright = nullptr;
+    TVectorSlider *Lying = nullptr, *Upright = nullptr, *Marked = nullptr;
     int Releases = 0;
     void Build() override {
         SetBorderStyle(TFormBorderStyle::None);
@@ -23,6 +23,10 @@ public:
             slider->SetMax(1000);
             slider->OnRelease = Bind<&TSliderForm::Release>(this);
         }
+        Marked = Make<TVectorSlider>(this, L"Marked", {300, 10, 30, 200});
+        Marked->SetMax(1000);
+        Marked->AddRulerSteps({0, 320, 1000}, 1);
+        Marked->SetOptions({wwRulerPauses_Small});
     }
     void Release(TObject*) { ++Releases; }
 };
@@ -86,6 +90,12 @@ TEST_F(VectorSlider, ThePointsOfTheTrackAreValues) {
     EXPECT_EQ(ValueAt(Form->Upright, 10, 0), 1000);
     Form->Upright->SetHandleSize(30);
     EXPECT_EQ(Form->Upright->HandleSize(), 31) << "so that a thin line fits its middle";
+}
+
+TEST_F(VectorSlider, MarksOfTheFormOutliveItsLoading) {
+    EXPECT_EQ(Form->Marked->Ruler().size(), 3u);
+    EXPECT_EQ(Form->Marked->Pauses(), std::vector{320});
+    EXPECT_EQ(Form->Upright->Ruler().size(), 33u);
 }
 
 TEST_F(VectorSlider, TwoSlidersShareTheSizeOfAStep) {
