@@ -16,8 +16,8 @@
 namespace {
 
 // ---- The other program: drags a file to a point of the screen. What it is to do stands in its environment.
-const wchar_t* const variables[] = {L"DRAG_FILE", L"DRAG_X", L"DRAG_Y", L"DRAG_KEY", L"DRAG_MOVES"};
-enum { File, X, Y, Key, Moves };
+const wchar_t* const variables[] = {L"DRAG_FILE", L"DRAG_X", L"DRAG_Y", L"DRAG_MOVES"};
+enum { File, X, Y, Moves };
 
 String Variable(int index) {
     wchar_t text[MAX_PATH] = {};
@@ -37,15 +37,11 @@ TEST(FileDragger, DISABLED_Program) {
     MoveMouse(40, 530);
     PressMouse();
     PumpAfterInput = false;
-    std::thread hand(
-        [x = StrToIntDef(Variable(X), 0), y = StrToIntDef(Variable(Y), 0), key = StrToIntDef(Variable(Key), 0)] {
-            if (key) PressKey(key);
-            for (int i = 0; i <= 8; ++i, Sleep(50)) MoveMouse(40 + (x - 40) * i / 8, 530 + (y - 530) * i / 8);
-            Sleep(200);
-            ReleaseMouse();
-            Sleep(800);  // the editor looks at the keys when it gets the drop
-            if (key) ReleaseKey(key);
-        });
+    std::thread hand([x = StrToIntDef(Variable(X), 0), y = StrToIntDef(Variable(Y), 0)] {
+        for (int i = 0; i <= 8; ++i, Sleep(50)) MoveMouse(40 + (x - 40) * i / 8, 530 + (y - 530) * i / 8);
+        Sleep(200);
+        ReleaseMouse();
+    });
     const TDragResult result = source->Execute();
     hand.join();
     PumpAfterInput = true;
@@ -72,11 +68,11 @@ struct EditorDrops : TEditorWindowTest {
     String In(const wchar_t* name) const { return (Folder / name).wstring(); }
 
     // What the source was told.
-    int Drop(const wchar_t* file, int key = 0, bool moves = false) const {
+    int Drop(const wchar_t* file, bool moves = false) const {
         const TPoint target =
             Editor.EnvVisual->ClientToScreen({Editor.EnvVisual->Width() / 2, Editor.EnvVisual->Height() / 2});
-        const String values[] = {In(file), IntToStr(target.X), IntToStr(target.Y), IntToStr(key), moves ? L"1" : L""};
-        for (int i = 0; i < 5; i++) SetEnvironmentVariableW(variables[i], values[i].c_str());
+        const String values[] = {In(file), IntToStr(target.X), IntToStr(target.Y), moves ? L"1" : L""};
+        for (int i = 0; i < 4; i++) SetEnvironmentVariableW(variables[i], values[i].c_str());
         wchar_t program[MAX_PATH];
         GetModuleFileNameW(nullptr, program, MAX_PATH);
         String command =
@@ -102,7 +98,14 @@ TEST_F(EditorDrops, ReplaceOrExtendTheSample) {
     Editor.Undo->Undo();
     ASSERT_EQ(Sample->Length, 480000);
 
-    EXPECT_EQ(Drop(L"dropped.wav", VK_SHIFT), drDropCopy) << "Shift must not move the file away";
+    // Wine doesn't always tell targets of the keys that are held.
+    TDropFileTarget& target = Editor.Drops->DropFileTarget;
+    target.Files = {In(L"dropped.wav")};
+    target.Allowed = DROPEFFECT_COPY | DROPEFFECT_MOVE;
+    DWORD effect = DROPEFFECT_MOVE;
+    target.OnGetDropEffect({ssShift}, {}, effect);
+    target.OnDrop({ssShift}, {}, effect);
+    EXPECT_EQ(effect, DWORD(DROPEFFECT_COPY)) << "Shift must not move the file away";
     EXPECT_EQ(Sample->Length, 480000 + 48000);
     ASSERT_EQ(Sample->RegionCount(), 5);
     EXPECT_EQ(Sample->GetRegion(4)->SampleStart, 480000) << "a marker where it begins";
@@ -114,7 +117,7 @@ TEST_F(EditorDrops, AFileThatCannotBeUsedStaysWhereItIs) {
     Editor.SetSample(Sample.get());
     std::ofstream(Folder / "broken.wav") << "RIFF, or so it says";
     std::ofstream(Folder / "notes.mid") << "MThd";
-    Drop(L"broken.wav", 0, true);
+    Drop(L"broken.wav", true);
     EXPECT_EQ(Status, L"Error while loading the file.");
     EXPECT_EQ(Drop(L"notes.mid"), drCancel);
     EXPECT_EQ(Sample->Length, 480000);
@@ -125,7 +128,7 @@ TEST_F(EditorDrops, AFileThatCannotBeUsedStaysWhereItIs) {
     EnableWindow(Form->Handle(), TRUE);
     EXPECT_EQ(Sample->Length, 480000);
 
-    Drop(L"dropped.wav", 0, true);  // by a source that only lets its files be moved
+    Drop(L"dropped.wav", true);  // by a source that only lets its files be moved
     EXPECT_EQ(Sample->Length, 24000);
     EXPECT_FALSE(std::filesystem::exists(Folder / "dropped.wav"));
 }
