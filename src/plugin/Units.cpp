@@ -1,14 +1,20 @@
 #include "plugin/Units.h"
 
-#include <windows.h>
+#include "plugin/ZP_VeskPlug.h"
+#include "vcl/Application.h"
 
 // The host's own messages; registering them makes their numbers known to this process.
-static void RegisterHostMessages() {
+static void StartPlugin() {
     RegisterWindowMessageW(L"Tavrun transport");
     RegisterWindowMessageW(L"Tavrun automation");
+    Application->OnIdle = TIdleEvent::Bind<&TPlugHelper::Idle>(&PlugHelper());
+}
+
+static void StopPlugin() {
+    Application->OnIdle = {};
 }
 
 TUnitTable PluginUnits() {
-    static constexpr TUnit units[] = {{RegisterHostMessages, nullptr}};
+    static constexpr TUnit units[] = {{StartPlugin, StopPlugin}};
     return units;
 }

@@ -17,6 +17,10 @@ TPlugHelper& PlugHelper() {
     return helper;
 }
 
+void TPlugHelper::Idle(TObject*, bool&) {
+    if (!Instances.empty()) Instances.front()->SendIdle();
+}
+
 // Long operations report on the thread that runs them; only the UI thread's reports reach the host.
 void TVeskZumblyPlug::ShowProgress(TObject*, int position, int total) {
     String text = ThreadProgress().Caption;

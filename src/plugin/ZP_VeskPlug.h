@@ -15,6 +15,8 @@ struct TPlugHelper {
     std::vector<TVeskZumblyPlug*> Instances;
     std::vector<TVeskZumblyPlug*> ShownEditors;
     void* HostMainWindow = nullptr;
+
+    void Idle(TObject* sender, bool& done);  // while a dialog of ours runs, the host goes on with its own idle work
 };
 TPlugHelper& PlugHelper();
 
@@ -45,6 +47,7 @@ public:
     virtual String GetPlugFolderName();
     virtual void EditorTick() {}  // once per animation frame while the editor is shown
 
+    void SendIdle() { Link.Call(pmIdle, 0, 0); }
     void ShowProgress(TObject* sender, int position, int total);  // of a long operation on the UI thread
 
 protected:
