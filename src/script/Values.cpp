@@ -56,7 +56,33 @@ std::string LetterText(unsigned code) {
 // ---- Heap
 
 Heap::~Heap() {
-    while (First) delete std::exchange(First, First->next);
+    while (First) Delete(std::exchange(First, First->next));
+}
+
+void* Heap::Take(size_t size) {
+    if (size > Largest) return ::operator new(size);
+    const size_t list = (size + Step - 1) / Step;
+    if (void* const old = Free[list]) {
+        Free[list] = *static_cast<void**>(old);
+        return old;
+    }
+    if (RoomLeft < list * Step) {
+        Chunks.push_back(std::make_unique_for_overwrite<char[]>(Chunk));
+        Room = Chunks.back().get();
+        RoomLeft = Chunk;
+    }
+    RoomLeft -= list * Step;
+    return std::exchange(Room, Room + list * Step);
+}
+
+void Heap::Delete(Object* object) {
+    if (!object->pooled) {
+        delete object;
+        return;
+    }
+    const size_t list = (object->size + Step - 1) / Step;
+    object->~Object();
+    *reinterpret_cast<void**>(object) = std::exchange(Free[list], object);
 }
 
 void Heap::Reserve(size_t size) {
@@ -86,8 +112,8 @@ Slot Heap::NewText(std::string_view first, std::string_view second) {
     const size_t size = sizeof(Text) + length;
     Reserve(size);
     if (length > UINT32_MAX) throw Error("This text gets too long");
-    void* const memory = ::operator new(size);
-    Text* const text = Add(new (memory) Text, size);
+    Text* const text = Add(new (Take(size)) Text, size);
+    text->pooled = size <= Largest;
     text->length = uint32_t(length);
     text->letters = UINT32_MAX;  // counted when somebody asks
     if (!first.empty()) memcpy(text->data, first.data(), first.size());
@@ -194,7 +220,7 @@ void Heap::Clean(const Slot* begin, const Slot* end) {
         } else {
             *link = object->next;
             Used -= object->size;
-            delete object;
+            Delete(object);
         }
     }
     Threshold = std::max(size_t(32) << 20, Used * 2);

@@ -5,6 +5,7 @@
 // else hides in the bit patterns of numbers that can't occur. The heap is cleaned only between statements, when all
 // that is alive stands in the machine's registers; it looks for anything there that could be an object's address.
 #include <cstdint>
+#include <memory>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -69,7 +70,7 @@ struct Object {
     Object* next = nullptr;
     const Type* type = nullptr;
     size_t size = 0;
-    bool marked = false, pinned = false;
+    bool marked = false, pinned = false, pooled = false;
 };
 
 // Never changes. No object at all is the empty text.
@@ -123,6 +124,14 @@ private:
     template <class T>
     T* Add(T* object, size_t size);
     void Reserve(size_t size);
+    void Delete(Object* object);
+    // Texts come and go by the million: theirs is memory of our own, in steps of 32 bytes.
+    static constexpr size_t Step = 32, Largest = 2048, Chunk = 65536;
+    void* Take(size_t size);
+    std::vector<std::unique_ptr<char[]>> Chunks;
+    char* Room = nullptr;
+    size_t RoomLeft = 0;
+    void* Free[Largest / Step + 1] = {};
     Object* First = nullptr;
     size_t Used = 0, Threshold = size_t(32) << 20;
     std::vector<Object*> Known, Pending;  // while it cleans
