@@ -119,7 +119,8 @@ void Generator::DeclareVariable(const std::string& name, const Type* type, bool 
     if (shared) Emit(Op::NewCell, index);
 }
 
-// The variables of JavaScript and Basic belong to their whole function, wherever they are declared. Those that are only
+// The variables of JavaScript and Basic belong to their whole function, wherever they are declared (ResolveBlocks has
+// given those of blocks names of their own). Those that are only
 // used are variables as well.
 void Generator::Hoist(const Node* node) {
     if (!node || node->form == Form::Function) return;
@@ -129,7 +130,8 @@ void Generator::Hoist(const Node* node) {
         const Symbol* const known = Find(name->text);
         if (!known || (known->function && !FindExact(name->text))) DeclareVariable(name->text, &AnyType);
     };
-    if (node->form == Form::Var) DeclareVariable(node->text, node->type ? TypeOf(node->type) : &AnyType);
+    if (node->form == Form::Var)
+        DeclareVariable(node->text, node->type ? TypeOf(node->type) : &AnyType, JavaScript() && node->flag);
     if (node->form == Form::Assign || node->form == Form::Each || node->form == Form::Count) implied(node->kids[0]);
     if (node->form == Form::On && node->kids[0]) DeclareVariable(node->kids[0]->text, &AnyType);
     for (const Node* const kid : node->kids) Hoist(kid);
@@ -418,6 +420,15 @@ const Symbol* Generator::Find(const std::string& name) {
     auto found = program.host.find(std::string(prefixes[size_t(module.language)]) + lower);
     if (found == program.host.end()) found = program.host.find(lower);
     return found == program.host.end() ? nullptr : &found->second;
+}
+
+void Generator::Fail(std::string message) const {
+    for (size_t at = 0; (at = message.find('~', at)) != std::string::npos;) {  // variables of blocks: "x~1"
+        const size_t end = message.find_first_not_of("0123456789", at + 1);
+        message.erase(at, end > at + 1 ? end - at : 0);
+        at++;
+    }
+    throw Error(message, line);
 }
 
 // ---- Code

@@ -176,7 +176,7 @@ private:
     const Symbol& Variable(const std::string& name);  // a declared one
     const Symbol* Find(const std::string& name);
     const Symbol* FindExact(std::string_view name) const;
-    [[noreturn]] void Fail(const std::string& message) const { throw Error(message, line); }
+    [[noreturn]] void Fail(std::string message) const;
     bool Loose() const { return module.language != Language::Pascal; }
     bool JavaScript() const { return module.language == Language::JavaScript; }
 

@@ -34,6 +34,7 @@ public:
                 module.root->kids.push_back(Statement());
             }
         }
+        ResolveBlocks(module);
     }
 
 private:
@@ -59,12 +60,14 @@ private:
     }
 
     Node* Variables() {
-        const bool constant = Is("const");
+        const bool constant = Is("const"), inBlock = !Is("var");
         Next();
         Node* const block = New(Form::Block);
+        block->flag = true;
         do {
             Node* const variable = New(Form::Var, {}, Name());
             variable->flag = constant;
+            variable->number = inBlock;
             variable->kids = {Accept("=") ? Assignment() : nullptr};
             block->kids.push_back(variable);
         } while (Accept(","));
@@ -169,7 +172,10 @@ private:
         const Token* const name = now + declared;
         if (name->kind == TokenKind::Name && name[1].kind == TokenKind::Name &&
             (name[1].text == "of" || name[1].text == "in")) {
+            const bool inBlock = !Is("var");
             now = name;
+            Node* const declaration = declared ? New(Form::Var, {nullptr}, now->text) : nullptr;
+            if (declaration) declaration->number = inBlock;
             Node* const variable = New(Form::Name, {}, Name());
             const bool keys = Is("in");
             Next();
@@ -177,7 +183,7 @@ private:
             Expect(")");
             Node* const loop = put(Form::Each, {variable, list, Statement()});
             loop->flag = keys;
-            return loop;
+            return declaration ? New(Form::Block, {declaration, loop}) : loop;
         }
         Node *first = nullptr, *condition = nullptr, *step = nullptr;
         if (declared)
@@ -323,8 +329,6 @@ private:
     }
 
     Node* Primary() {
-        if (now->kind == TokenKind::Text && now->text.find("${") != std::string::npos)
-            Fail("'${...}' in texts is not supported; join the parts with +");
         if (Node* const literal = Literal()) {
             if (literal->form == Form::Int) literal->form = Form::Real;
             return literal;

@@ -17,24 +17,26 @@ public:
     Lexer(std::string_view source, Language language) : source(source), language(language) {}
 
     std::vector<Token> Run() {
-        while (at < source.size()) {
-            const char c = source[at];
-            if (c == '\n') {
-                if (language == Language::Basic && !continued) Add(TokenKind::Line, "\n");
-                continued = false;
-                line++, at++;
-            } else if (c == ' ' || c == '\t' || c == '\r' || source.substr(at, 3) == "\xEF\xBB\xBF") {
-                at += uint8_t(c) == 0xEF ? 3 : 1;
-            } else if (!Comment()) {
-                Next(c);
-            }
-        }
+        while (at < source.size()) Step();
         if (language == Language::Basic) Add(TokenKind::Line, "\n");
         Add(TokenKind::End, "");
         return std::move(tokens);
     }
 
 private:
+    void Step() {
+        const char c = source[at];
+        if (c == '\n') {
+            if (language == Language::Basic && !continued) Add(TokenKind::Line, "\n");
+            continued = false;
+            line++, at++;
+        } else if (c == ' ' || c == '\t' || c == '\r' || source.substr(at, 3) == "\xEF\xBB\xBF") {
+            at += uint8_t(c) == 0xEF ? 3 : 1;
+        } else if (!Comment()) {
+            Next(c);
+        }
+    }
+
     char Peek(size_t ahead = 1) const { return at + ahead < source.size() ? source[at + ahead] : '\0'; }
     bool At(std::string_view text) const { return source.substr(at, text.size()) == text; }
     Token& Add(TokenKind kind, std::string text) { return tokens.emplace_back(Token{kind, std::move(text), line}); }
@@ -160,13 +162,40 @@ private:
         Add(TokenKind::Text, std::move(text));
     }
 
+    // `a${b}c` is read as ("a" + (b) + "c").
+    void Inserted() {
+        const int start = line;
+        if (++insertions > 50) throw Error("This is nested too deeply", line);
+        Add(TokenKind::Sign, "+");
+        Add(TokenKind::Sign, "(");
+        for (int open = 1;;) {
+            if (at >= source.size()) throw Error("'${' has no closing '}'", start);
+            const size_t before = tokens.size();
+            if (source[at] == '}' && open == 1) break;
+            Step();
+            if (tokens.size() != before + 1 || tokens.back().kind != TokenKind::Sign) continue;
+            open += tokens.back().text == "{" ? 1 : tokens.back().text == "}" ? -1 : 0;
+        }
+        Add(TokenKind::Sign, ")");
+        Add(TokenKind::Sign, "+");
+        insertions--;
+    }
+
     void Escaped(char quote) {
         std::string text;
         const int start = line;
+        const size_t first = tokens.size();
         for (at++;; at++) {
             if (at >= source.size() || (source[at] == '\n' && quote != '`'))
                 throw Error("This text has no closing quote", start);
             if (source[at] == quote) break;
+            if (quote == '`' && At("${")) {
+                if (tokens.size() == first) Add(TokenKind::Sign, "(");
+                Add(TokenKind::Text, std::exchange(text, {}));
+                at += 2;
+                Inserted();
+                continue;
+            }
             if (source[at] == '\n') line++;
             if (source[at] != '\\') {
                 text += source[at];
@@ -192,13 +221,15 @@ private:
             }
         }
         at++;
+        const bool joined = tokens.size() > first;
         Add(TokenKind::Text, std::move(text));
+        if (joined) Add(TokenKind::Sign, ")");
     }
 
     std::string_view source;
     const Language language;
     size_t at = 0;
-    int line = 1;
+    int line = 1, insertions = 0;
     bool continued = false;  // a Basic line goes on
     std::vector<Token> tokens;
 };

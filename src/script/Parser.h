@@ -17,6 +17,9 @@ struct Token {
 };
 std::vector<Token> ReadTokens(std::string_view source, Language language);
 
+// Gives the variables that belong to a block of JavaScript names of their own: "x~1".
+void ResolveBlocks(Module& module);
+
 class Parser {
 public:
     Parser(Module& module, std::string_view source)

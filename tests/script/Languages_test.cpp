@@ -146,6 +146,26 @@ Print(t.Length);)"),
               "13: This object has been freed already");
 }
 
+TEST_F(Languages, VariablesOfJavaScriptBelongToTheirBlocks) {
+    const struct {
+        const char *source, *printed;
+    } cases[] = {
+        {"let x = 1; { let x = 2; { const x = 3; Print(x); } Print(x); } Print(x);", "3\n2\n1\n"},
+        {"let i = 7; for (let i = 0; i < 2; i++) { let n; Print(n); n = i; } Print(i);", "undefined\nundefined\n7\n"},
+        {"let k = 7; for (const k of [1, 2]) Print(k); try { throw 5; } catch (k) { Print(k); } Print(k);",
+         "1\n2\n5\n7\n"},
+        {"function f(x) { if (x) { let x = 2, g = () => x + 1; Print(g()); } return x; } Print(f(1));", "3\n1\n"},
+        {"if (1) { Print(f(3)); function f(n) { return n ? n + f(n - 1) : 0; } }", "6\n"},
+        {"let a = 1; switch (a) { case 1: let a = 5; Print(a); } Print(a); { var v = 2; } Print(v);", "5\n1\n2\n"},
+        {"{ let x = 1; }\nPrint(x);", "2: 'x' is unknown"},
+        {"{ const x = 1;\nx = 2; }", "2: 'x' can't be changed"},
+        {"let x = 1;\nlet x = 2;", "2: 'x' is declared twice"},
+        {"let a = 2; Print(`a = ${a + 1}, ${`in ${{b: a}.b}`}\n\\${a} {}` + '${a}');", "a = 3, in 2\n${a} {}${a}\n"},
+        {"Print(`${1}${2}`.length);\nPrint(`${1", "2: '${' has no closing '}'"},
+    };
+    for (const auto& one : cases) EXPECT_EQ(Run(Language::JavaScript, one.source), one.printed) << one.source;
+}
+
 TEST_F(Languages, BasicDoesWhatItsUsersKnow) {
     EXPECT_EQ(Run(Language::Basic, R"(' squares
 Dim a(10) As Integer, s As Integer
@@ -246,6 +266,7 @@ TEST_F(Languages, NoDamagedScriptHarmsTheHost) {
         "except on E: Exception do Print(E.Message); end; end; s := [1..5]; if 3 in s then Editor.Length := 5; end.",
         "var a = [3, 1, 2], o = {x: a, f: function(y) { return y + a.length; }}; a.sort((p, q) => p - q);\n"
         "for (var i = 0; i < 9; i++) { try { o.f(i); a[i % 4] = o; } catch (e) { a.push(e.message); } }\n"
+        "for (let k of a) { const t = `${k}-${`${a}`}`; let f = () => t + k; Print(f()); }\n"
         "var t = new TSample(); t.SetSampleAt(1, 0, 0.5); t.Free(); Print(a.slice(1).join('-') + t);",
         "Dim a(5) As String\nFor i = 0 To 5 Step 2\na(i) = Str(i) & Mid(\"abc\", i, 1)\nNext\nDo\nn = n + 1\n"
         "If n > 3 Then Exit Do\nLoop\nDim t As New TSample\nSelect Case n\nCase 1 To 9: Print a(0) & t.Length\nEnd "
