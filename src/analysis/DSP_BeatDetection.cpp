@@ -131,6 +131,8 @@ void TBeatDetector::FindSlices() {
 
 void TBeatDetector::ApplySlices(TWAVSample& target, int first, int last) const {
     target.DeleteRegionsInRange(first, last, 1 << rkBeat);
+    std::vector<int> frames;
     for (const TBDSlice& slice : Slices)
-        if (slice.SliceFrame >= first && slice.SliceFrame <= last) target.AddRegion({}, slice.SliceFrame, MarkerEnd);
+        if (slice.SliceFrame >= first && slice.SliceFrame <= last) frames.push_back(slice.SliceFrame);
+    target.AddMarkers(frames);
 }

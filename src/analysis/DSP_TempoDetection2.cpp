@@ -48,8 +48,10 @@ void TTempoDetector::MarkOnsets() {
     Tracker->GetOnsets(onsets, count, unused, unused, unused);
     if (count == 0) return;
     Sample.DeleteRegions(MarkerKinds);
+    std::vector<int> frames;
     for (const TOnsetRecord& onset : std::span(onsets, size_t(count)))
-        if (Sample.IsValidPos(onset.Frame)) Sample.AddRegion({}, onset.Frame, MarkerEnd);
+        if (Sample.IsValidPos(onset.Frame)) frames.push_back(onset.Frame);
+    Sample.AddMarkers(frames);
 }
 
 void TTempoDetector::Detect(TTempoMarkers markers) {

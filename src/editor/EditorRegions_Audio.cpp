@@ -48,12 +48,9 @@ void TEditorRegions::GridSmallMenuClick(TObject* sender) {
     Edit(L"grid-slice", [&] {
         TWAVSample& sample = *Editor.Sample;
         sample.DeleteRegionsInRange(first, last, 1 << rkBeat);
-        TWAVRegion marker;
-        for (double at = first; at <= last; at += step) {
-            marker.SampleStart = std::min(Round(at), last);
-            sample.Regions.push_back(marker);
-        }
-        sample.SortRegions();
+        std::vector<int> frames;
+        for (double at = first; at <= last; at += step) frames.push_back(std::min(Round(at), last));
+        sample.AddMarkers(frames);
     });
     Editor.RefreshView();
     ShowRegions();

@@ -67,7 +67,7 @@ void TEditorRegions::BuildNoteItems() {
             AddQuickMenuItem(&noteMenu, noteMenu.Count(), caption, Bind<&TEditorRegions::DefaultNoteMenuClick>(this));
         item->Tag = note;
         item->Flags = item->Flags + qmfNormalCaption;
-        if (note % octave == 0) item->Break = mbBreak;
+        if (note % octave == 0) item->Break = mbBarBreak;
         if (line >= drums.size() || drums[line].empty()) continue;
         TQuickMenuItem* const name =
             AddQuickMenuItem(&nameMenu, nameMenu.Count(), drums[line], Bind<&TEditorRegions::RgnQName1MenuClick>(this));
@@ -81,7 +81,10 @@ void TEditorRegions::RegionMenuOpenWindow(TObject*, TQuickPopupMenuWindow* windo
     const TColor color = Editor.RegionColorSlots[kind];
     Editor.Menus->ColorWindow(window, color);
     // The columns of notes read as one surface.
-    if (window->Items() == Editor.Menus->RgnSetNoteMenu) window->Prop.HeadingBackColor = window->Prop.BackColor;
+    if (window->Items() == Editor.Menus->RgnSetNoteMenu) {
+        window->Prop.HeadingBackColor = window->Prop.BackColor;
+        window->Prop.ThinBreakWidth = 0;
+    }
 }
 
 void TEditorRegions::RgnQuickSetNameMenuClick(TObject*) {

@@ -76,7 +76,7 @@ enum class TPasteMode { Insert, Overwrite, Mix };
 
 class TWAVSample : public TObject {
 public:
-    TWAVSample();                                                  // empty, 16-bit stereo
+    TWAVSample();  // empty, 16-bit stereo
     // These two raise EOutOfMemory. The second copies everything, or everything but the data.
     TWAVSample(int channels, int format, int length, bool clear);
     explicit TWAVSample(const TWAVSample& source, bool copyData);
@@ -167,6 +167,7 @@ public:
     int GetRegionEnd(int index) const;  // a marker reaches to the next region
     AnsiString GetRegionName(int index) const;
     int AddRegion(const AnsiString& name, int start, int end);
+    void AddMarkers(std::span<const int> frames);  // quicker than one by one
     void DeleteRegion(int index);
     void DeleteRegionsInRange(int first, int last, int typeMask);
     void DeleteRegions(int typeMask);

@@ -15,7 +15,7 @@ constexpr int AllRegionKinds = 255;  // masks have the bit 1 << kind for each ki
 struct TWAVRegion {
     int SampleStart = -1;
     int SampleEnd = MarkerEnd;
-    AnsiString Name{}, Info{};  // in the system's code page
+    AnsiString Name{}, Info{};  // UTF-8, also where a file has them in a code page
     double Time = -1;
     int KeyNum = -1;  // the MIDI note that plays it, or -1
     uint8_t Kind = rkBeat;

@@ -250,11 +250,13 @@ int TWAVSample::RemoveSilence(int first, int last, float threshold, int minGap, 
     }
     Changed(false);
 
-    int newLast = last;
-    for (auto cut = cuts.rbegin(); cut != cuts.rend(); ++cut) {
-        if (addMarkers && cut->Last + 1 <= last) AddRegion("", cut->Last + 1, MarkerEnd);
-        DeleteFrames(cut->First, cut->Last);
-        newLast -= cut->Last - cut->First + 1;
+    std::vector<int> markers;  // where the sound goes on
+    int removed = 0;
+    for (const TCut& cut : cuts) {
+        if (addMarkers && cut.Last < last) markers.push_back(cut.First - removed);
+        removed += cut.Last - cut.First + 1;
     }
-    return newLast;
+    for (auto cut = cuts.rbegin(); cut != cuts.rend(); ++cut) DeleteFrames(cut->First, cut->Last);
+    AddMarkers(markers);
+    return last - removed;
 }

@@ -62,6 +62,12 @@ int TWAVSample::AddRegion(const AnsiString& name, int start, int end) {
     return index;
 }
 
+void TWAVSample::AddMarkers(std::span<const int> frames) {
+    Regions.reserve(Regions.size() + frames.size());
+    for (const int frame : frames) Regions.push_back({.SampleStart = frame});
+    SortRegions();
+}
+
 void TWAVSample::DeleteRegion(int index) {
     if (index < 0)
         InitWAVRegion(Loop);

@@ -127,9 +127,18 @@ TFileStream::~TFileStream() {
     CloseHandle(FHandle);
 }
 
+// In blocks: Wine takes 20 times as long for all at once.
 size_t TFileStream::Read(void* buffer, size_t count) {
-    DWORD done = 0;
-    return ReadFile(FHandle, buffer, DWORD(std::min<size_t>(count, 1u << 30)), &done, nullptr) ? done : 0;
+    constexpr size_t block = 1 << 20;
+    size_t total = 0;
+    while (total < count) {
+        DWORD done = 0;
+        const DWORD part = DWORD(std::min(count - total, block));
+        if (!ReadFile(FHandle, static_cast<uint8_t*>(buffer) + total, part, &done, nullptr)) break;
+        total += done;
+        if (done < part) break;
+    }
+    return total;
 }
 
 size_t TFileStream::Write(const void* buffer, size_t count) {
