@@ -126,6 +126,15 @@ TEST_F(EditorFiles, SaysWhenAFolderRefusesWrites) {
     EXPECT_TRUE(Editor.Modified);
     EXPECT_EQ(Sample->FileName, In(L"old.wav"));
     EXPECT_NE(Status, L"Saved.");
+
+    // An old file that another program holds can't be replaced, and stays.
+    std::ofstream(Folder / "held.wav") << "old";
+    {
+        const TFileStream holder(In(L"held.wav"), fmOpenRead | fmShareDenyWrite);
+        EXPECT_FALSE(Editor.Files->SaveSampleFile(*Sample, In(L"held.wav")));
+    }
+    EXPECT_EQ(Messages.size(), 2u);
+    EXPECT_EQ(std::filesystem::file_size(Folder / "held.wav"), 3u);
 }
 
 TEST_F(EditorFiles, RegionsStayInTheChosenFolder) {

@@ -42,6 +42,8 @@ TEST(Exchange, FilesForOtherPrograms) {
                 sample.Title = L"Gro\u00dfe Halle";
                 sample.SetLoop(100, 2000);
                 sample.AddRegion("odd", 10, 99);
+                sample.GetRegion(0)->Info = "of the left hand";
+                sample.AddRegion("end", 4000, MarkerEnd);
                 const String name =
                     ExchangeFolder() + L"ours\\" + IntToStr(channels) + IntToStr(format) + IntToStr(mode) + L".wav";
                 SaveWAVFile(sample, name, mode);

@@ -2,7 +2,8 @@
 # Exchanges WAV files with sox and ffmpeg: what they write must load here with the very same samples, and the other way
 # round. usage: exchange.sh WINE TEST_PROGRAM
 set -euo pipefail
-source "${0%/*}/exchange_folder.sh"
+here=$(cd "${0%/*}" && pwd)
+source "$here/exchange_folder.sh"
 
 for channels in 1 2 6; do
   sox -D -n -r 44100 -c $channels -b 24 source$channels.wav synth 4411s sine 440 sine 700 gain -3
@@ -40,4 +41,5 @@ for file in ours/*.wav; do
   title=$(ffprobe -v error -show_entries format_tags=title -of csv=p=0 "$file")
   [ "$title" = "Große Halle" ] || { echo "$file: the title is '$title'"; failed=1; }
 done
+python3 "$here/check_regions.py" ours/*.wav || failed=1
 exit $failed

@@ -1,14 +1,17 @@
 // The plug-in's window inside a host's, used with the real mouse and keyboard.
 #include <gtest/gtest.h>
-#include <windows.h>
+#include <ole2.h>
 
 #include <atomic>
 #include <cmath>
 #include <thread>
 
+#include "formats/WAVFiles.h"
 #include "graphics/DIB.h"
 #include "support/HostWindow.h"
 #include "support/RealInput.h"
+#include "ui/DropTarget.h"
+#include "vcl/Forms.h"
 
 namespace {
 
@@ -247,6 +250,131 @@ TEST(Window, OpensAHundredTimesInOneProcess) {
         if (i == 9) objects = GetGuiResources(GetCurrentProcess(), GR_USEROBJECTS);
     }
     EXPECT_LE(GetGuiResources(GetCurrentProcess(), GR_USEROBJECTS), objects + 10);
+}
+
+TEST_F(TWindowTest, AProjectComesBackWithItsSoundCurvesAndView) {
+    const auto pulse = [](TPlugHost& host) {
+        host.WaitForImpulse();
+        host.Plug().HandleHostMessage(hmReset, 0, 0);
+        std::vector<float> frames(2 * 32768);
+        frames[0] = frames[1] = 1;
+        host.Render(frames.data(), frames.data(), 32768);
+        return frames;
+    };
+    Host.WaitForImpulse();
+    const std::vector<float> before = pulse(Host);
+    Click(530, 122);  // fade out
+    Pump(300);
+    const TPoint view = At(100, 230);
+    MoveMouse(view.X, view.Y);
+    TurnWheel(3);
+    DragMouse(At(120, 230), At(260, 230));
+    Click(93, 337);                   // the curve of its level
+    Click(200, 270, TButton::Right);  // a point
+    Click(53, 337);                   // the waveform again
+    Click(Equalizer, Tabs);
+    DragMouse(At(300, 315), At(712, 315), 40);
+    const auto pictures = [](THostWindow& window) {  // of both tabs, the equaliser's first
+        std::vector<std::vector<TColor>> result;
+        for (int tab = 0; tab < 2; tab++) {
+            MoveMouse(0, 0);
+            Pump(1000);
+            TDIB dib(714, 346, 32);
+            window.Snapshot(dib);
+            auto& view = result.emplace_back();
+            for (int y = 175; y < 330; y++)
+                for (int x = 0; x < 714; x++) view.push_back(TColor(dib.GetPixel(x, y)));
+            const TPoint origin = window.PlugOrigin();
+            ClickAt(origin.X + Impulse, origin.Y + Tabs);
+        }
+        return result;
+    };
+    Host.WaitForImpulse();
+    const std::vector<uint8_t> project = Host.SaveState();
+    const std::vector<float> edited = pulse(Host);
+    EXPECT_NE(edited, before);
+    const auto seen = pictures(Window);
+
+    TPlugHost other(BinFolder() + L"Halvorin_x64.dll", BinFolder());
+    other.SetSampleRate(44100);
+    THostWindow window(other);
+    other.LoadState(project);
+    EXPECT_EQ(other.LastError, "");
+    const std::vector<float> heard = pulse(other);
+    float difference = 0;
+    for (size_t i = 0; i < heard.size(); i++) difference = std::max(difference, std::fabs(heard[i] - edited[i]));
+    EXPECT_LT(difference, 1e-7f);
+    EXPECT_EQ(other.SaveState(), project);
+    EXPECT_TRUE(pictures(window) == seen);
+}
+
+// ---- The sample dragged to another program, which is this one, started again
+
+class TReceiver {
+public:
+    int Frames = 0;
+    void Take(TShiftState, TPoint, DWORD& effect) {
+        {
+            TWAVSample sample;
+            if (LoadWAVFile(sample, Target.Files.at(0)) == lrOk) Frames = sample.Length;
+        }
+        DeleteFileW(Target.Files[0].c_str());
+        effect = DROPEFFECT_COPY;
+    }
+    TDropFileTarget Target;
+};
+
+constexpr TPoint ReceiverPlace = {100, 900};
+
+TEST(FileReceiver, DISABLED_Program) {
+    TReceiver receiver;
+    const TOwned<TForm> form(Create<TForm>(nullptr));
+    form->SetBorderStyle(TFormBorderStyle::None);
+    form->SetBounds(ReceiverPlace.X, ReceiverPlace.Y, 200, 100);
+    form->Show();
+    receiver.Target.OnDrop = Bind<&TReceiver::Take>(&receiver);
+    receiver.Target.Register(form->Handle());
+    for (int i = 0; i < 400 && !receiver.Frames; i++) Pump(50);
+    Pump(300);  // the source hears of it
+    _exit(receiver.Frames);
+}
+
+TEST_F(TWindowTest, TheSampleIsDraggedToAnotherProgram) {
+    TWAVSample sample(1, sfFloat32, 20000, true);
+    for (int i = 0; i < sample.Length; i++) sample.SetSample(i, 0, std::sin(i * 0.002f) * float(i) / 20000);
+    SaveWAVFile(sample, L"dragged_ir.wav");
+    ASSERT_TRUE(Host.LoadImpulse(ExpandFileName(L"dragged_ir.wav")));
+    String command =
+        L"\"" + ParamStr(0) + L"\" --gtest_also_run_disabled_tests --gtest_filter=FileReceiver.DISABLED_Program";
+    STARTUPINFOW startup{};
+    startup.cb = sizeof startup;
+    PROCESS_INFORMATION process{};
+    ASSERT_TRUE(
+        CreateProcessW(nullptr, command.data(), nullptr, nullptr, FALSE, 0, nullptr, nullptr, &startup, &process));
+    const POINT inside = {ReceiverPlace.X + 50, ReceiverPlace.Y + 50};
+    const HWND desktop = WindowFromPoint(inside);
+    for (int i = 0; i < 200 && WindowFromPoint(inside) == desktop; i++) Pump(50);
+    Pump(500);
+
+    const TPoint from = At(703, 122);
+    MoveMouse(from.X, from.Y);
+    PressMouse();
+    PumpAfterInput = false;
+    std::thread hand([&] {
+        for (int i = 1; i <= 10; i++, Sleep(50))
+            MoveMouse(from.X + (inside.x - from.X) * i / 10, from.Y + (inside.y - from.Y) * i / 10);
+        Sleep(300);
+        ReleaseMouse();
+    });
+    for (int i = 0; i < 300 && WaitForSingleObject(process.hProcess, 0) != WAIT_OBJECT_0; i++) THostWindow::Pump(50);
+    hand.join();
+    PumpAfterInput = true;
+    DWORD frames = 0;
+    GetExitCodeProcess(process.hProcess, &frames);
+    CloseHandle(process.hThread);
+    CloseHandle(process.hProcess);
+    EXPECT_EQ(frames, 20000u);
+    EXPECT_EQ(Host.LastError, "");
 }
 
 }  // namespace
