@@ -116,6 +116,7 @@ private:
     void ResetPhase();
     bool HasHotPoint() const;
     TMEnvPoint& HeldPoint() const;
+    void RepaintAroundHotPoint();
     double LevelAt(int y) const;  // within the curve's range
 
     TMEnvEditor& Editor;

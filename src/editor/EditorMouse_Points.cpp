@@ -80,12 +80,30 @@ void TEditorMouse::PointsMouseMove(TShiftState shift, int x, int y) {
     if (HotKind >= DrawingSteps) return DrawSteps(shift, x, y);
     if (HotKind == LFOPhase) return DragPhase(shift, x);
     if (!HasHotPoint()) return;
+    RepaintAroundHotPoint();
     if (HotKind == HotIsTension)
         DragTension(shift);
     else
         DragPoint(shift, x, y);
-    Editor.Repaint();
+    if (!HasHotPoint()) return;
+    RepaintAroundHotPoint();
     ShowPointStatus();
+}
+
+// What a dragged point changes: the segments up to its second neighbours, since smooth ones follow theirs, and the
+// lines through it. Envelopes and LFOs have sections and waves that reach further.
+void TEditorMouse::RepaintAroundHotPoint() {
+    if (!dynamic_cast<const TMMap*>(Editor.Envelope)) return Editor.Repaint();
+    constexpr int reach = 32;  // of a point's rings and glow
+    const int width = Editor.EnvVisual->Width(), height = Editor.EnvVisual->Height();
+    const auto column = [&](int point) {
+        return Editor.TimeToPixel(Editor.Envelope->PointTime(std::clamp(point, 0, Editor.Envelope->Count() - 1)));
+    };
+    const int left = std::clamp(column(HotPoint - 2), 0, width) - reach;
+    const int right = Editor.Slide ? width : std::clamp(column(HotPoint + 2), 0, width) + reach;
+    Editor.EnvVisual->InvalidateRect({left, 0, right, height});
+    const int row = Editor.LevelToPixel(HeldPoint().Value);
+    Editor.EnvVisual->InvalidateRect({0, row - 2, width, row + 3});
 }
 
 // ---- What is below the mouse
@@ -257,6 +275,7 @@ void TEditorMouse::BeginPointDrag(TShiftState shift, int x, int y) {
         DragRefTime = Editor.PixelToTime(HotPixel.X);
         PlacePointer(HotPixel);
         DragPoint(shift, HotPixel.X, HotPixel.Y);
+        Editor.Repaint();
     }
     Editor.SetDraftSpectrum(true);
 }
@@ -277,7 +296,7 @@ void TEditorMouse::DragPoint(TShiftState shift, int x, int y) {
         if (snaps) value = Editor.SnapToAxisStep(axLevel, value);
     }
     if (moved == 0 && float(value) == HeldPoint().Value) return;
-    const TEditorEdit edit(Editor, MEUpdate_Points);
+    const TEditorEdit edit(Editor, MEUpdate_Points, false);
     const double oldDelta = HeldPoint().Delta;
     Editor.Envelope->SetPoint(HotPoint, oldDelta + moved, float(value), Editor.Slide);
     DragRefTime += HeldPoint().Delta - oldDelta;
@@ -293,7 +312,7 @@ void TEditorMouse::DragTension(TShiftState shift) {
     Editor.CurrentShape = HeldPoint().Shape;
     const float tension = std::clamp(Editor.CurrentTension, -1.0f, 1.0f);
     if (tension == HeldPoint().Tension) return;
-    const TEditorEdit edit(Editor, MEUpdate_Tensions);
+    const TEditorEdit edit(Editor, MEUpdate_Tensions, false);
     HeldPoint().Tension = tension;
     Editor.Envelope->Prepare();
 }
