@@ -101,8 +101,8 @@ void Generator::DeclareVariable(const std::string& name, const Type* type, bool 
         own[name] = {Symbol::Global, index, type, {}, nullptr, fixed};
         if (type->kind == Kind::Fixed || type->kind == Kind::Record)
             Emit(Op::New, index, 0, 0, PointerSlot(type));
-        else if (JavaScript())
-            Emit(Op::Const, index, 0, 0, Undefined);
+        else if (JavaScript() || type->signature)
+            Emit(Op::Const, index, 0, 0, type->signature ? Null : Undefined);
         return;
     }
     if (body->scope.contains(name)) {
@@ -114,8 +114,8 @@ void Generator::DeclareVariable(const std::string& name, const Type* type, bool 
     body->scope[name] = {shared ? Symbol::Cell : Symbol::Register, index, type, {}, nullptr, fixed};
     if (type->kind == Kind::Fixed || type->kind == Kind::Record)
         Emit(Op::New, index, 0, 0, PointerSlot(type));
-    else if (JavaScript())
-        Emit(Op::Const, index, 0, 0, Undefined);
+    else if (JavaScript() || type->signature)
+        Emit(Op::Const, index, 0, 0, type->signature ? Null : Undefined);
     if (shared) Emit(Op::NewCell, index);
 }
 
@@ -351,6 +351,13 @@ const Type* Generator::TypeOf(const Node* node) {
         return value.k.i;
     };
     switch (node->form) {
+        case Form::Function: {
+            Type type{Kind::Any, "routine"};
+            type.signature = Signature(program, *node, [&](const Node* part) { return TypeOf(part); });
+            for (const Function::Param& param : type.signature->params)
+                if (param.reference) Fail("Routines in variables can't have 'var' parameters");
+            return &program.types.emplace_back(type);
+        }
         case Form::NamedType: {
             for (Body* scope = body; scope; scope = scope->outer)
                 if (const Type* const type = FindType(program, scope->outer ? &scope->scope : &own, node->text))

@@ -114,12 +114,17 @@ private:
     void Return(const Node& node);
     void RunCleanups(size_t from);
     void BodyOf(const Node* body);
+    void With(const Node& node);
+    void UseMembers(Node* node, const Type* type, const std::string& owner);
 
     // Expressions
     Value Evaluate(const Node& node, int wanted = -1);
+    Value EvaluateUncalled(const Node& node, int wanted = -1);  // a variable that holds a routine stays what it is
+    Value EvaluateFor(const Type* type, const Node& node, int wanted = -1);  // a routine, when the type wants one
     Value EvaluateName(const Node& node, int wanted);
     Value ValueOf(const Symbol& symbol, int wanted = -1);
     Value FunctionValue(const Function& function);
+    const Function& Untyped(const Function& function);
     const Symbol* Qualified(const Node& member);  // "Math.PI", "Unit.Name"
     Value Member(const Node& node, int wanted);
     Value Binary(const Node& node, int wanted);

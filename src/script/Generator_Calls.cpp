@@ -6,6 +6,34 @@
 namespace script {
 
 Generator::Value Generator::Evaluate(const Node& node, int wanted) {
+    const Value value = EvaluateUncalled(node, wanted);
+    if (!value.type->signature || module.language != Language::Pascal ||
+        (node.form != Form::Name && node.form != Form::Member && node.form != Form::Index))
+        return value;
+    return CallAny({Form::Call, node.line, {}, {nullptr}}, value);  // needs no brackets
+}
+
+Generator::Value Generator::EvaluateFor(const Type* type, const Node& node, int wanted) {
+    if (!type->signature) return Evaluate(node, wanted);
+    const Node& named = node.form == Form::Unary && node.text == "@" ? *node.kids[0] : node;
+    const Symbol* const symbol = named.form == Form::Name ? Find(named.text) : nullptr;
+    if (symbol && symbol->function && !symbol->function->result->signature) {
+        const Function &given = *symbol->function, &expected = *type->signature;
+        if (symbol->place != Symbol::Routine)
+            Fail("'" + given.entry + "' is an inner routine: no variable can hold it");
+        bool same = given.params.size() == expected.params.size() && given.result->kind == expected.result->kind;
+        for (size_t i = 0; same && i < given.params.size(); i++)
+            same = given.params[i].type->kind == expected.params[i].type->kind && !given.params[i].reference;
+        if (!same) Fail("'" + given.entry + "' has other parameters or another result than is expected here");
+        return FunctionValue(given);
+    }
+    const Value value = EvaluateUncalled(named, wanted);
+    if (!value.type->signature && value.type->kind != Kind::Nil && value.type->kind != Kind::Any)
+        Fail("A routine is expected here");
+    return value;
+}
+
+Generator::Value Generator::EvaluateUncalled(const Node& node, int wanted) {
     line = node.line;
     struct Deeper {
         explicit Deeper(Generator& generator) : depth(generator.depth) {
@@ -68,8 +96,41 @@ Generator::Value Generator::Evaluate(const Node& node, int wanted) {
 }
 
 Generator::Value Generator::FunctionValue(const Function& function) {
-    if (!function.library.empty()) Fail("'" + function.entry + "' can't be used as a value");
-    return Emitted(Op::MakeFunction, &AnyType, -1, 0, 0, PointerSlot(&function));
+    const bool direct =
+        function.native.run ||
+        (function.library.empty() && (function.result->kind == Kind::Any || function.result->kind == Kind::Void));
+    return Emitted(Op::MakeFunction, &AnyType, -1, 0, 0, PointerSlot(direct ? &function : &Untyped(function)));
+}
+
+// A routine that takes and returns values of the type Any, as calls of values do, and calls this one.
+const Function& Generator::Untyped(const Function& function) {
+    Function& made = program.functions.emplace_back();
+    made.name = made.entry = function.entry;
+    made.module = module.name;
+    made.result = &AnyType;
+    made.defined = true;
+    Body inner{&made, nullptr, {}, {}, 0, -1, {}, {}, false};
+    std::vector<Node*> args;
+    for (const Function::Param& param : function.params) {
+        if (param.reference) Fail("'" + function.entry + "' changes a variable and can't be used as a value");
+        const std::string name = "(" + std::to_string(args.size()) + ")";
+        inner.scope[name] = {Symbol::Register, args.size(), &AnyType};
+        made.params.push_back({name, &AnyType, false, false, param.optional, ToAny(param.value, param.type)});
+        module.nodes.push_back({Form::Name, line, name, {}});
+        args.push_back(&module.nodes.back());
+    }
+    Body* const outer = std::exchange(body, &inner);
+    try {
+        NewRegister(std::max<size_t>(args.size(), 1));
+        const Value result = CallStatic(function, args, 0, nullptr);
+        const Value any = result.type->kind == Kind::Void ? Literal(Undefined, &AnyType) : Convert(result, &AnyType);
+        Emit(Op::Return, Reg(any));
+    } catch (...) {
+        body = outer;
+        throw;
+    }
+    body = outer;
+    return made;
 }
 
 Generator::Value Generator::EvaluateName(const Node& node, int wanted) {
@@ -143,7 +204,7 @@ Generator::Value Generator::CallOf(const Node& node) {
     const Node& callee = *node.kids[0];
     if (callee.form == Form::Name) return CallNamed(node, callee.text);
     if (callee.form == Form::Member) return CallMethod(node);
-    const Value function = Evaluate(callee);
+    const Value function = EvaluateUncalled(callee);
     if (module.language == Language::Basic && function.type->kind != Kind::Any) return Load(PlaceOf(node));
     return CallAny(node, function);
 }
@@ -183,13 +244,22 @@ Generator::Value Generator::Cast(const Node& node, const Type* type) {
 Generator::Value Generator::CallAny(const Node& node, const Value& callee) {
     const size_t count = node.kids.size() - 1;
     if (count > 250) Fail("These are too many values");
+    const Function* const signature = callee.type->signature;
+    if (signature && signature->params.size() != count)
+        Fail("This routine needs " + std::to_string(signature->params.size()) + " values, not " +
+             std::to_string(count));
     const uint16_t function = Reg(callee);
     const uint16_t base = NewRegister(count + 1);
-    for (size_t i = 1; i <= count; i++) RegOf(Evaluate(*node.kids[i]), &AnyType, int(base + i));
+    for (size_t i = 1; i <= count; i++) {
+        const Type* const type = signature ? signature->params[i - 1].type : &AnyType;
+        RegOf(Convert(EvaluateFor(type, *node.kids[i]), type), &AnyType, int(base + i));
+    }
     Emit(Op::Move, base, function);
     line = node.line;
     Emit(Op::CallAny, base, count);
-    return {&AnyType, base, false, {}, true};
+    if (signature && signature->result->kind == Kind::Void) return {};
+    const Value result{&AnyType, base, false, {}, true};
+    return signature ? Convert(result, signature->result) : result;
 }
 
 // "a.b(...)", or without brackets.
@@ -231,6 +301,10 @@ Generator::Value Generator::CallMethod(const Node& node) {
         }
         return CallStatic(*found.method, args, first, &self);
     }
+    for (size_t i = 0; i < self.type->fields.size(); i++)
+        if (self.type->fields[i].name == name && self.type->fields[i].type->signature)
+            return CallAny(node,
+                           Emitted(Op::GetField, self.type->fields[i].type, -1, self.reg, 0, IntSlot(int64_t(i))));
     if (!JavaScript() && self.type->kind != Kind::Any) {
         if (module.language == Language::Basic && self.type->kind == Kind::Record) return Load(PlaceOf(node));
         Fail("'" + self.type->name + "' has no '" + member.text + "'");
@@ -326,7 +400,7 @@ Generator::Value Generator::CallStatic(const Function& function, const std::vect
             else
                 Emit(symbol.place == Symbol::Cell ? Op::AddressCell : Op::Move, target, symbol.index);
         } else {
-            Value value = Evaluate(*args[first + i - own], int(target));
+            Value value = EvaluateFor(param.type, *args[first + i - own], int(target));
             const bool copied = param.type->kind == Kind::Fixed || param.type->kind == Kind::Record;
             value = Convert(value, param.type, int(target));
             if (copied && !value.fresh && !param.constant)
@@ -537,7 +611,7 @@ bool Generator::Intrinsic(const Node& node, const std::string& name, Value& resu
         result = {};
         return true;
     }
-    const Value value = Evaluate(first);
+    const Value value = name == "assigned" ? EvaluateUncalled(first) : Evaluate(first);
     const Kind kind = value.type->kind;
     const auto length = [&] {
         if (kind == Kind::Text) return Emitted(Op::Length, &IntType, -1, Reg(value), 1);
@@ -568,8 +642,11 @@ bool Generator::Intrinsic(const Node& node, const std::string& name, Value& resu
     } else if (name == "succ" || name == "pred") {
         result = BinaryOf(name == "succ" ? "+" : "-", value, Literal(IntSlot(1), &IntType), -1);
     } else if (name == "assigned") {
-        if (kind != Kind::Host && kind != Kind::Array) Fail("'Assigned' needs an object");
-        result = Calculated(Op::NeI, &BoolType, -1, value, Literal({}, &IntType));
+        if (kind != Kind::Host && kind != Kind::Array && !value.type->signature) Fail("'Assigned' needs an object");
+        if (value.type->signature)
+            result = Convert(value, &BoolType);
+        else
+            result = Calculated(Op::NeI, &BoolType, -1, value, Literal({}, &IntType));
     } else if (name == "isnothing") {
         result = Calculated(Op::EqA, &BoolType, -1, Convert(value, &AnyType), Literal(Null, &AnyType));
     } else {

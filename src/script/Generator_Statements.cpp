@@ -29,7 +29,7 @@ void Generator::Perform(const Node& node) {
                 place.symbol.fixed = false;
                 const bool direct =
                     place.symbol.place == Symbol::Register || (place.symbol.place == Symbol::Global && body->main);
-                Store(place, Evaluate(*node.kids[0], direct ? int(place.symbol.index) : -1));
+                Store(place, EvaluateFor(place.type, *node.kids[0], direct ? int(place.symbol.index) : -1));
             }
             break;
         case Form::Const:
@@ -69,6 +69,9 @@ void Generator::Perform(const Node& node) {
         case Form::Return:
             Return(node);
             break;
+        case Form::With:
+            With(node);
+            break;
         case Form::Raise: {
             if (node.kids[0]) {
                 Emit(Op::Raise, RegOf(Evaluate(*node.kids[0]), &AnyType));
@@ -92,6 +95,40 @@ void Generator::If(const Node& node) {
     Land(no);
     Statement(node.kids[2]);
     Land(end);
+}
+
+void Generator::With(const Node& node) {
+    const Node& object = *node.kids[0];
+    const Symbol* const known = object.form == Form::Name ? FindExact(object.text) : nullptr;
+    Symbol symbol;
+    if (known && !known->function) {
+        symbol = *known;
+    } else {
+        const Value value = Evaluate(object);
+        symbol = {Symbol::Register, Reg(value, NewRegister()), value.type};
+    }
+    if (symbol.type->kind != Kind::Record && symbol.type->kind != Kind::Host)
+        Fail("'with' needs a record or an object");
+    body->scope[node.text] = symbol;
+    UseMembers(node.kids[1], symbol.type, node.text);
+    Statement(node.kids[1]);
+    body->scope.erase(node.text);
+}
+
+// Names that the object has become its members; those of an outer "with" give way.
+void Generator::UseMembers(Node* node, const Type* type, const std::string& owner) {
+    if (!node) return;
+    const bool member = node->form == Form::Member && node->kids[0]->text.starts_with("(with ");
+    if (node->form == Form::Name || member) {
+        bool has = type->kind == Kind::Host && type->host->members.contains(node->text);
+        for (const Type::Field& field : type->fields) has |= field.name == node->text;
+        if (!has) return;
+        module.nodes.push_back({Form::Name, node->line, owner, {}});
+        node->form = Form::Member;
+        node->kids = {&module.nodes.back()};
+        return;
+    }
+    for (size_t i = node->form == Form::On ? 1 : 0; i < node->kids.size(); i++) UseMembers(node->kids[i], type, owner);
 }
 
 // What a loop repeats. Jumps out of it are landed by the caller.
@@ -351,7 +388,7 @@ void Generator::Return(const Node& node) {
     size_t result = body->result < 0 ? 0 : size_t(body->result);
     if (!node.kids.empty() && node.kids[0]) {
         if (body->result < 0 && !body->main) Fail("This routine has no result");
-        const Value value = Evaluate(*node.kids[0]);
+        const Value value = EvaluateFor(body->function->result, *node.kids[0]);
         if (!body->main) {
             Place place;
             place.symbol = {Symbol::Register, result, body->function->result};

@@ -243,7 +243,7 @@ Generator::Value Generator::Assign(const Node& node) {
         const bool direct = place.kind == Place::Variable && place.type->kind != Kind::Fixed &&
                             place.type->kind != Kind::Record &&
                             (symbol.place == Symbol::Register || (symbol.place == Symbol::Global && body->main));
-        value = Evaluate(*node.kids[1], direct ? int(symbol.index) : -1);
+        value = EvaluateFor(place.type, *node.kids[1], direct ? int(symbol.index) : -1);
     } else {
         Value old = Load(place);
         if (HasEffects(node.kids[1])) old.reg = Reg(old, NewRegister());
@@ -455,6 +455,13 @@ Generator::Value Generator::Unary(const Node& node, int wanted) {
         const Place place = PlaceOf(*node.kids[0]);
         Store(place, Literal(Undefined, &AnyType));
         return Literal(IntSlot(1), &BoolType);
+    }
+    if (sign == "@") {
+        const Symbol* const symbol = node.kids[0]->form == Form::Name ? Find(node.kids[0]->text) : nullptr;
+        if (symbol && symbol->place == Symbol::Routine) return FunctionValue(*symbol->function);
+        const Value value = EvaluateUncalled(*node.kids[0], wanted);
+        if (!value.type->signature) Fail("'@' needs a routine");
+        return value;
     }
     const Value value = Evaluate(*node.kids[0]);
     const Kind kind = value.type->kind;

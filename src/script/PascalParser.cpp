@@ -124,6 +124,19 @@ private:
             Expect(")");
             return type;
         }
+        if (Is("procedure") || Is("function")) {
+            const bool result = Is("function");
+            Node* const type = New(Form::Function, {}, "routine");
+            Next();
+            Parameters(type);
+            if (result) {
+                Expect(":");
+                type->type = Type();
+            }
+            type->kids.push_back(nullptr);
+            if (Accept("of")) Expect("object");
+            return type;
+        }
         if (now->kind == TokenKind::Name && !(now[1].kind == TokenKind::Sign && now[1].text == ".."))
             return New(Form::NamedType, {}, Name());
         Range();  // a part of the integers
@@ -136,6 +149,27 @@ private:
         return low;
     }
 
+    void Parameters(Node* function) {
+        if (!Accept("(")) return;
+        while (!Is(")")) {
+            const bool var = Accept("var") || Accept("out");
+            const bool constant = !var && Accept("const");
+            const size_t first = function->kids.size();
+            do function->kids.push_back(New(Form::Param, {}, Name()));
+            while (Accept(","));
+            Node* const type = Accept(":") ? Type() : nullptr;
+            Node* const value = Accept("=") ? Expression() : nullptr;
+            for (size_t i = first; i < function->kids.size(); i++) {
+                function->kids[i]->flag = var;
+                function->kids[i]->number = constant;
+                function->kids[i]->type = type;
+                if (value) function->kids[i]->kids = {value};
+            }
+            if (!Is(")")) Expect(";");
+        }
+        Expect(")");
+    }
+
     // Kids: the parameters, then the body, which is missing in a header.
     Node* Function(bool header) {
         Node* const function = New(Form::Function);
@@ -144,25 +178,7 @@ private:
         Next();
         function->entry = now->written;
         function->text = Name();
-        if (Accept("(")) {
-            while (!Is(")")) {
-                const bool var = Accept("var") || Accept("out");
-                const bool constant = !var && Accept("const");
-                const size_t first = function->kids.size();
-                do function->kids.push_back(New(Form::Param, {}, Name()));
-                while (Accept(","));
-                Node* const type = Accept(":") ? Type() : nullptr;
-                Node* const value = Accept("=") ? Expression() : nullptr;
-                for (size_t i = first; i < function->kids.size(); i++) {
-                    function->kids[i]->flag = var;
-                    function->kids[i]->number = constant;
-                    function->kids[i]->type = type;
-                    if (value) function->kids[i]->kids = {value};
-                }
-                if (!Is(")")) Expect(";");
-            }
-            Expect(")");
-        }
+        Parameters(function);
         if (result) {
             Expect(":");
             function->type = Type();
@@ -288,10 +304,21 @@ private:
             }
             return Put(start, Form::Return, {value});
         }
-        if (Is("with") || Is("goto")) Fail("'" + now->text + "' is not supported");
+        if (Accept("with")) return With();
+        if (Is("goto")) Fail("'goto' is not supported");
         Node* const target = Expression();
         if (Accept(":=")) return Put(start, Form::Evaluate, {New(Form::Assign, {target, Expression()}, "=")});
         return Put(start, Form::Evaluate, {target});
+    }
+
+    // Kids: the object, and what is done with it; the text names the object. "with a, b do" is one in the other.
+    Node* With() {
+        const Deeper deeper(*this);
+        Node* const with = New(Form::With, {}, "(with " + std::to_string(module.nodes.size()) + ")");
+        Node* const object = Expression();
+        if (!Is(",")) Expect("do");
+        with->kids = {object, Accept(",") ? With() : Statement()};
+        return with;
     }
 
     // Kids: body, finally block, handlers (On: text = class, kids = name, body).
@@ -364,7 +391,7 @@ private:
     }
     Node* Factor() {
         const Deeper deeper(*this);
-        for (const char* const sign : {"-", "+", "not"})
+        for (const char* const sign : {"-", "+", "not", "@"})
             if (Accept(sign)) return New(Form::Unary, {Factor()}, sign);
         Node* node = Literal();
         if (!node) {

@@ -51,6 +51,7 @@ enum class Form : uint8_t {
     Try,
     On,
     Raise,
+    With,
     // Types and declarations
     NamedType,
     ArrayType,

@@ -38,6 +38,7 @@ inline Slot PointerSlot(const void* value) {
 
 enum class Kind : uint8_t { Void, Int, Real, Bool, Text, Set, Array, Fixed, Record, Host, Any, Nil };
 
+struct Function;
 struct Type {
     struct Field {
         std::string name;
@@ -51,6 +52,7 @@ struct Type {
     const HostClass* host = nullptr;
     uint8_t bytes = 8;  // of numbers, as DLLs have them
     bool isUnsigned = false;
+    const Function* signature = nullptr;  // of variables that hold routines; their values are those of the type Any
 };
 extern const Type VoidType, IntType, RealType, BoolType, TextType, SetType, AnyType, NilType, AnyArrayType;
 

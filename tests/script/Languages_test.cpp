@@ -128,6 +128,41 @@ end.)"),
               "385 3628800 100\n4341\n5pt6\n1.25 5\nHelloel3'A\nset\nblue\nlast\nDivision by zero\n300.25\n");
 }
 
+TEST_F(Languages, PascalKnowsWithAndVariablesThatHoldRoutines) {
+    const std::string types =
+        "type TCurve = function(x: double): double; TNote = procedure; TPoint = record x, y: integer; f: TCurve; end;\n"
+        "var p, q: TPoint; x, i: integer; c: TCurve; n: TNote; a: array of TPoint; t: TSample; l: array[0..1] of "
+        "TCurve;"
+        "function Half(x: double): double; begin Result := x / 2; end; procedure Hello; begin Print('hello'); end;"
+        "function Twice(f: TCurve; x: double): double; begin Result := f(f(x)); end;"
+        "function Chosen(k: integer): TCurve; begin if k > 0 then Result := Half else Result := @Sqrt; end;\n";
+    const struct {
+        const char *source, *printed;
+    } cases[] = {
+        {"x := 9; with p do begin x := 1; y := x + 1; i := y; end; Print(x); Print(p.x + p.y + i);", "9\n5\n"},
+        {"q.y := 7; with p, q do begin x := 3; y := y + 1; end; Print(p.x); Print(q.x); Print(q.y);", "0\n3\n8\n"},
+        {"SetLength(a, 2); with a[1] do try x := 4; finally y := x; end; Print(a[1].y);", "4\n"},
+        {"t := TSample.Create; with t do begin Length := 5; SetSampleAt(1, 0, 0.5); Print(GetSampleAt(1, 0) + Length); "
+         "Free; end;",
+         "5.5\n"},
+        {"with x do i := 1;", "3: 'with' needs a record or an object"},
+        {"c := Half; Print(c(5)); Print(Twice(Half, 8)); Print(Twice(c, 4)); c := Chosen(0); Print(c(9));",
+         "2.5\n2\n1\n3\n"},
+        {"if not Assigned(n) then n := Hello; n; if @n <> nil then n(); n := nil; if Assigned(n) then n;",
+         "hello\nhello\n"},
+        {"p.f := Half; l[1] := p.f; Print(p.f(3) + l[1](1)); with p do Print(f(1)); if Assigned(l[0]) then Print(0);",
+         "2\n0.5\n"},
+        {"n();", "3: This is no function"},
+        {"c := Hello;", "3: 'Hello' has other parameters"},
+        {"c := 5;", "3: A routine is expected here"},
+        {"c := Half; Print(c(1, 2));", "3: This routine needs 1 value"},
+    };
+    for (const auto& one : cases) {
+        const std::string result = Run(Language::Pascal, types + "begin " + one.source + " end.");
+        EXPECT_TRUE(result.starts_with(one.printed)) << one.source << "\n" << result;
+    }
+}
+
 TEST_F(Languages, JavaScriptDoesWhatItsUsersKnow) {
     EXPECT_EQ(Run(Language::JavaScript, R"(var a = [], s = 0;
 for (var i = 1; i <= 10; i++) a.push(i * i);
@@ -260,10 +295,12 @@ TEST_F(Languages, WrongScriptsAreToldTheirLine) {
 // Damaged scripts may do anything but harm.
 TEST_F(Languages, NoDamagedScriptHarmsTheHost) {
     const std::string sources[] = {
-        "type r = record a: integer; b: array[0..3] of string; end; var x: array of r; i: integer; s: set of byte;\n"
+        "type g = function(n: integer): string; r = record a: integer; b: array[0..3] of string; h: g; end;\n"
+        "var x: array of r; i: integer; s: set of byte; function e(n: integer): string; begin Result := 'e'; end;\n"
         "function f(var q: r; n: integer): string; begin if n > 0 then Result := f(q, n - 1) + q.b[n mod 4]; end;\n"
         "begin SetLength(x, 5); for i := 0 to 4 do begin x[i].b[i mod 4] := 'a' + IntToStr(i); try Print(f(x[i], i)); "
-        "except on E: Exception do Print(E.Message); end; end; s := [1..5]; if 3 in s then Editor.Length := 5; end.",
+        "except on E: Exception do Print(E.Message); end; end; with x[1], Editor do begin h := e; b[2] := h(a) + "
+        "e(Length); end; s := [1..5]; if 3 in s then Editor.Length := 5; end.",
         "var a = [3, 1, 2], o = {x: a, f: function(y) { return y + a.length; }}; a.sort((p, q) => p - q);\n"
         "for (var i = 0; i < 9; i++) { try { o.f(i); a[i % 4] = o; } catch (e) { a.push(e.message); } }\n"
         "for (let k of a) { const t = `${k}-${`${a}`}`; let f = () => t + k; Print(f()); }\n"
