@@ -389,6 +389,7 @@ private:
 void ParseBasic(Module& module, std::string_view source) {
     BasicParser parser(module, source);
     parser.Run();
+    CheckDepth(module);
 }
 
 }  // namespace script

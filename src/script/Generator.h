@@ -190,7 +190,7 @@ private:
     std::vector<Message>& errors;
     Scope own;  // what the module declares
     Body* body = nullptr;
-    int line = 0, depth = 0;
+    int line = 0;
     std::map<const Node*, Function*> functionOf;
 };
 

@@ -35,13 +35,6 @@ Generator::Value Generator::EvaluateFor(const Type* type, const Node& node, int 
 
 Generator::Value Generator::EvaluateUncalled(const Node& node, int wanted) {
     line = node.line;
-    struct Deeper {
-        explicit Deeper(Generator& generator) : depth(generator.depth) {
-            if (++depth > 1500) generator.Fail("This expression is too long");
-        }
-        ~Deeper() { depth--; }
-        int& depth;
-    } const deeper(*this);
     switch (node.form) {
         case Form::Int:
             return Literal(IntSlot(node.number), &IntType);

@@ -34,6 +34,7 @@ public:
                 module.root->kids.push_back(Statement());
             }
         }
+        CheckDepth(module);
         ResolveBlocks(module);
     }
 

@@ -236,6 +236,17 @@ private:
 
 }  // namespace
 
+void CheckDepth(const Module& module) {
+    std::vector<std::pair<const Node*, int>> open{{module.root, 0}};
+    while (!open.empty()) {
+        const auto [node, depth] = open.back();
+        open.pop_back();
+        if (depth > 1000) throw Error("This expression is too long", node->line);
+        for (const Node* const kid : node->kids)
+            if (kid) open.emplace_back(kid, depth + 1);
+    }
+}
+
 std::vector<Token> ReadTokens(std::string_view source, Language language) {
     return Lexer(source, language).Run();
 }

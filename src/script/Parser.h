@@ -17,6 +17,8 @@ struct Token {
 };
 std::vector<Token> ReadTokens(std::string_view source, Language language);
 
+// Long sums are deep trees, and who walks through them must not use up the stack: raises Error for one too deep.
+void CheckDepth(const Module& module);
 // Gives the variables that belong to a block of JavaScript names of their own: "x~1".
 void ResolveBlocks(Module& module);
 

@@ -441,6 +441,7 @@ private:
 void ParsePascal(Module& module, std::string_view source) {
     PascalParser parser(module, source);
     parser.Run();
+    CheckDepth(module);
 }
 
 void ParseHeader(Module& module, std::string_view header) {

@@ -286,6 +286,11 @@ TEST_F(Languages, WrongScriptsAreToldTheirLine) {
         const std::string result = Run(one.language, one.source);
         EXPECT_TRUE(result.starts_with(one.error)) << one.source << "\n" << result;
     }
+    std::string sum = "1";
+    for (int i = 0; i < 100000; i++) sum += "+1";
+    EXPECT_EQ(Run(Language::Pascal, "begin\nPrint(" + sum + "); end."), "2: This expression is too long");
+    EXPECT_EQ(Run(Language::JavaScript, "\nPrint(" + sum + ")"), "2: This expression is too long");
+    EXPECT_EQ(Run(Language::Basic, "\nPrint " + sum), "2: This expression is too long");
     EXPECT_FALSE(Compile(Language::Pascal, "begin\nx := 1;\ny := 2;\nend."));
     ASSERT_EQ(Compiler.ErrorCount(), 2);
     EXPECT_EQ(Compiler.GetErrorLineNumber(1), 2);
