@@ -81,7 +81,9 @@ private:
             }
         }
         if (word == "function") function->type = Accept("as") ? Type() : New(Form::NamedType, {}, "variant");
+        const bool around = std::exchange(resumes, false);
         function->kids.push_back(Until(word));
+        resumes = around;
         return function;
     }
 
@@ -132,6 +134,38 @@ private:
     }
 
     Node* Statement() {
+        const bool guarded = resumes;
+        Node* const statement = Plain();
+        if (!guarded || statement->form == Form::Return || statement->form == Form::Break ||
+            statement->form == Form::Continue || statement->form == Form::Const)
+            return statement;
+        Node* const caught = New(Form::Name, {}, "(caught)");
+        Node* const keep = SetErr(1, New(Form::Member, {caught}, "message"));
+        return New(Form::Try, {statement, nullptr, New(Form::On, {caught, keep})});
+    }
+
+    // "On Error Resume Next" has every statement that follows in the text go on behind its error, which "Err" keeps.
+    Node* OnError() {
+        Expect("error");
+        if (Accept("resume")) {
+            Expect("next");
+            resumes = true;
+        } else {
+            Expect("goto");
+            if (now->kind != TokenKind::Int || now->number != 0)
+                Fail("Only 'On Error Resume Next' and 'On Error GoTo 0' are supported: use 'Try'");
+            Next();
+            resumes = false;
+        }
+        return SetErr(0, New(Form::Text));
+    }
+    Node* SetErr(int64_t number, Node* description) {
+        Node* const value = New(Form::ObjectOf, {New(Form::Text, {}, "number"), Number(number),
+                                                 New(Form::Text, {}, "description"), description});
+        return New(Form::Evaluate, {New(Form::Assign, {New(Form::Name, {}, "err"), value}, "=")});
+    }
+
+    Node* Plain() {
         const Deeper deeper(*this);
         Node* const start = New(Form::Nothing);
         const auto put = [&](Form form, std::vector<Node*> kids) {
@@ -192,7 +226,12 @@ private:
             if (what != "for" && what != "do" && what != "while") Fail("This is no loop that can be left");
             return put(leave ? Form::Break : Form::Continue, {});
         }
-        if (Is("goto") || Is("gosub") || Is("on")) Fail("'" + now->text + "' is not supported");
+        if (Accept("on")) return OnError();
+        if (Is("err") && now[1].text == "." && now[2].text == "clear") {
+            now += 3;
+            return SetErr(0, New(Form::Text));
+        }
+        if (Is("goto") || Is("gosub")) Fail("'" + now->text + "' is not supported");
         const bool call = Accept("call");
         if (!call) Accept("set");
         Node* target = Postfix();
@@ -382,6 +421,8 @@ private:
             if (!Is(")")) Expect(",");
         }
     }
+
+    bool resumes = false;  // after "On Error Resume Next"
 };
 
 }  // namespace

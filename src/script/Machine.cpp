@@ -129,6 +129,7 @@ void Machine::Execute() {
             frames.resize(bottom - 1);
             throw problem;
         }
+        fuel -= 200;  // errors take their time, and the host wants to be asked often enough
         const Handler handler = handlers.back();
         handlers.pop_back();
         frames.resize(handler.frame);

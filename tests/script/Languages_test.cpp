@@ -243,6 +243,27 @@ Print Editor.Length)"),
               "385 3628800\n41\nsum\ndone\n1\n0.75\n0.5\nDivision by zero\nell238\n100\n");
 }
 
+TEST_F(Languages, BasicGoesOnBehindErrorsWhenAsked) {
+    const struct {
+        const char *source, *printed;
+    } cases[] = {
+        {"On Error Resume Next\nx = 5 \\ 0\nPrint Err.Number & Err.Description\nErr.Clear\nPrint Err.Number",
+         "1Division by zero\n0\n"},
+        {"On Error Resume Next\nFor i = 1 To 3\nEditor.Fail\nIf i = 2 Then Exit For\nNext\nPrint i", "2\n"},
+        {"On Error Resume Next\nDim a(2) As Integer\na(7) = 1\na(1) = 4\nPrint a(1)\nOn Error GoTo 0\na(7) = 1",
+         "4\n7: The index 7"},
+        {"Sub S()\nOn Error Resume Next\nEditor.Fail\nPrint Err.Description\nEnd Sub\nS\nEditor.Fail",
+         "the disk is full\n7: the disk"},
+        {"On Error Resume Next\nDo\nx = 1 \\ 0\nLoop", "4: stopped"},
+        {"On Error GoTo Trouble", "1: Only 'On Error Resume Next'"},
+    };
+    for (const auto& one : cases) {
+        Polls = 20;
+        const std::string result = Run(Language::Basic, one.source);
+        EXPECT_TRUE(result.starts_with(one.printed)) << one.source << "\n" << result;
+    }
+}
+
 TEST_F(Languages, AUnitMayBeInAnotherLanguage) {
     Units[1] = "function Half(x) { return x / 2; }";
     Units[2] = "Imports Unit2\nFunction Quarter(x As Double) As Double\nQuarter = Half(x) / 2\nEnd Function";
@@ -312,7 +333,7 @@ TEST_F(Languages, NoDamagedScriptHarmsTheHost) {
         "var t = new TSample(); t.SetSampleAt(1, 0, 0.5); t.Free(); Print(a.slice(1).join('-') + t);",
         "Dim a(5) As String\nFor i = 0 To 5 Step 2\na(i) = Str(i) & Mid(\"abc\", i, 1)\nNext\nDo\nn = n + 1\n"
         "If n > 3 Then Exit Do\nLoop\nDim t As New TSample\nSelect Case n\nCase 1 To 9: Print a(0) & t.Length\nEnd "
-        "Select\nt.Free"};
+        "Select\nt.Free\nOn Error Resume Next\na(9) = Err.Number\nPrint Err.Description"};
     std::mt19937 random(1);
     const auto pick = [&](size_t limit) { return size_t(random() % limit); };
     for (int run = 0; run < 1500; run++) {
