@@ -139,8 +139,8 @@ void Generator::Hoist(const Node* node) {
 
 void Generator::DeclareConstant(const Node& node) {
     const size_t start = Here();
-    Value value = Evaluate(*node.kids[0]);
-    if (node.type) value = Convert(value, TypeOf(node.type));
+    const Type* const type = node.type ? TypeOf(node.type) : nullptr;
+    Value value = type ? Convert(EvaluateFor(type, *node.kids[0]), type) : Evaluate(*node.kids[0]);
     if (!value.literal || Here() != start) {  // calculated when the script begins
         DeclareVariable(node.text, value.type, true);
         Place place = {};

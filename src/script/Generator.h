@@ -138,6 +138,7 @@ private:
     Value Choice(const Node& node, int wanted);
     Value ListOf(const Node& node, int wanted);
     Value SetValue(const Node& node);
+    Value ArrayValue(const Node& node, const Type* type);
     Value New(const Node& node);
     Value CallOf(const Node& node);
     Value CallAny(const Node& node, const Value& callee);

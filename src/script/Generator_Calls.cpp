@@ -14,6 +14,7 @@ Generator::Value Generator::Evaluate(const Node& node, int wanted) {
 }
 
 Generator::Value Generator::EvaluateFor(const Type* type, const Node& node, int wanted) {
+    if (module.language == Language::Pascal && node.form == Form::SetOf && type->element) return ArrayValue(node, type);
     if (!type->signature) return Evaluate(node, wanted);
     const Node& named = node.form == Form::Unary && node.text == "@" ? *node.kids[0] : node;
     const Symbol* const symbol = named.form == Form::Name ? Find(named.text) : nullptr;
@@ -473,6 +474,31 @@ Generator::Value Generator::ListOf(const Node& node, int) {
         }
     }
     return {&AnyType, result, false, {}, true};
+}
+
+// Pascal writes arrays like sets: [1, 2, 3], and (1, 2, 3) behind "const" and "var".
+Generator::Value Generator::ArrayValue(const Node& node, const Type* type) {
+    const size_t count = node.kids.size();
+    const uint16_t result = NewRegister();
+    if (type->kind == Kind::Fixed) {
+        if (int64_t(count) != type->high - type->low + 1) Fail("The array has another number of elements");
+        Emit(Op::New, result, 0, 0, PointerSlot(type));
+    } else {
+        Emit(Op::Const, result);
+        Emit(Op::SetLength, result, Reg(Literal(IntSlot(int64_t(count)), &IntType)), 0, PointerSlot(type));
+    }
+    for (size_t i = 0; i < count; i++) {
+        const size_t next = body->next;
+        Place place;
+        place.kind = Place::Item;
+        place.type = type->element;
+        place.container = result;
+        place.index = Reg(Literal(IntSlot(type->low + int64_t(i)), &IntType));
+        place.k = IntSlot(type->low);
+        Store(place, EvaluateFor(type->element, *node.kids[i]));
+        body->next = next;
+    }
+    return {type, result, false, {}, true};
 }
 
 Generator::Value Generator::SetValue(const Node& node) {

@@ -50,7 +50,7 @@ Generator::Value Generator::Convert(Value value, const Type* type, int wanted) {
     if (from == Kind::Any) return Emitted(Op::FromAny, type, wanted, Reg(value), 0, PointerSlot(type));
     if (from == Kind::Int && to == Kind::Real) return Emitted(Op::IntToReal, type, wanted, value.reg);
     if (from == Kind::Nil && (to == Kind::Host || to == Kind::Array)) return Literal({}, type);
-    if (from == Kind::Set && to == Kind::Array && value.literal) return Literal({}, type);
+    if (from == Kind::Set && to == Kind::Array && value.literal && !value.k.bits) return Literal({}, type);
     if (Loose() && to != Kind::Host && from != Kind::Host && to <= Kind::Text && from <= Kind::Text) {
         if (from == Kind::Real && to == Kind::Int)
             return Emitted(Op::RealToInt, type, wanted, Reg(value), module.language == Language::Basic);

@@ -46,7 +46,7 @@ private:
                 Node* const constant = New(Form::Const, {}, Name());
                 if (Accept(":")) constant->type = Type();
                 Expect("=");
-                constant->kids = {Expression()};
+                constant->kids = {Initial(constant->type)};
                 Expect(";");
                 block->kids.push_back(constant);
             } while (now->kind == TokenKind::Name && !Starts());
@@ -83,12 +83,23 @@ private:
         while (Accept(","));
         Expect(":");
         Node* const type = Type();
-        if (form == Form::Var && Accept("=")) names[0]->kids = {Expression()};
+        if (form == Form::Var && Accept("=")) names[0]->kids = {Initial(type)};
         for (Node* const name : names) {
             name->type = type;
             block->kids.push_back(name);
         }
         if (!Is("end")) Expect(end);
+    }
+
+    // What a variable begins with; arrays may have (1, 2, 3).
+    Node* Initial(const Node* type) {
+        const Deeper deeper(*this);
+        if (!type || type->form != Form::ArrayType || !Accept("(")) return Expression();
+        Node* const list = New(Form::SetOf);
+        do list->kids.push_back(Initial(type->kids[0]));
+        while (Accept(","));
+        Expect(")");
+        return list;
     }
 
     Node* Type() {

@@ -135,7 +135,10 @@ TEST_F(Languages, PascalKnowsWithAndVariablesThatHoldRoutines) {
         "TCurve;"
         "function Half(x: double): double; begin Result := x / 2; end; procedure Hello; begin Print('hello'); end;"
         "function Twice(f: TCurve; x: double): double; begin Result := f(f(x)); end;"
-        "function Chosen(k: integer): TCurve; begin if k > 0 then Result := Half else Result := @Sqrt; end;\n";
+        "function Chosen(k: integer): TCurve; begin if k > 0 then Result := Half else Result := @Sqrt; end;"
+        "const Few: array of integer = (4, 5); Grid: array[0..1, 0..1] of integer = ((1, 2), (3, 4));"
+        "function Sum(const a: array of integer): integer; var i: integer;"
+        "begin Result := 0; for i := 0 to High(a) do Inc(Result, a[i]); end;\n";
     const struct {
         const char *source, *printed;
     } cases[] = {
@@ -152,6 +155,7 @@ TEST_F(Languages, PascalKnowsWithAndVariablesThatHoldRoutines) {
          "hello\nhello\n"},
         {"p.f := Half; l[1] := p.f; Print(p.f(3) + l[1](1)); with p do Print(f(1)); if Assigned(l[0]) then Print(0);",
          "2\n0.5\n"},
+        {"Print(Sum([1, 2, i + 3])); Print(Sum([])); Print(Sum(Few)); Print(Grid[1][0]);", "6\n0\n9\n3\n"},
         {"n();", "3: This is no function"},
         {"c := Hello;", "3: 'Hello' has other parameters"},
         {"c := 5;", "3: A routine is expected here"},
