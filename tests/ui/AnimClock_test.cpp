@@ -103,6 +103,7 @@ TEST(AnimClock, ListenersRunOnTheClocksThreadAndStopWhenRemoved) {
 TEST(AnimClock, NothingOfItIsLeftWhenItsLibraryGoes) {
     ReleaseAnimClock();
     StopQuickThreads();
+    while (const HMODULE kept = GetModuleHandleW(L"Glintory_x64.dll")) FreeLibrary(kept);  // it never goes by itself
     const String path = ResolveSharedDllPath(L"Glintory.dll", true);
     Animation animation;
     for (int i = 0; i < 100; i++) {
