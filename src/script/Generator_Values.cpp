@@ -279,7 +279,7 @@ bool Generator::HasEffects(const Node* node) const {
 }
 
 Generator::Value Generator::Binary(const Node& node, int wanted) {
-    if (node.text == "&&" || node.text == "||" || node.text == "andalso" || node.text == "orelse")
+    if (node.text == "&&" || node.text == "||" || node.text == "??" || node.text == "andalso" || node.text == "orelse")
         return Logic(node, wanted);
     Value left = Evaluate(*node.kids[0]);
     if (node.text == ",") return Evaluate(*node.kids[1], wanted);
@@ -300,7 +300,10 @@ Generator::Value Generator::Logic(const Node& node, int) {
     const uint16_t result = NewRegister();
     RegOf(Evaluate(*node.kids[0]), type, result);
     uint16_t test = result;
-    if (any) Emit(Op::Truth, test = NewRegister(), result);
+    if (node.text == "??")
+        Emit(Op::NeAK, test = NewRegister(), result, 0, Null);
+    else if (any)
+        Emit(Op::Truth, test = NewRegister(), result);
     const size_t end = Emit(both ? Op::JumpIfNot : Op::JumpIf, test);
     RegOf(Evaluate(*node.kids[1]), type, result);
     Land(end);

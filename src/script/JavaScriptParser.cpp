@@ -7,7 +7,7 @@ namespace script {
 namespace {
 
 // Operators by rank, the loosest first.
-constexpr std::array<std::string_view, 6> Ranks[] = {{"||"},
+constexpr std::array<std::string_view, 6> Ranks[] = {{"||", "??"},
                                                      {"&&"},
                                                      {"|"},
                                                      {"^"},
@@ -357,6 +357,8 @@ private:
                 node->kids.push_back(New(Form::Text, {}, name));
                 if (Accept(":"))
                     node->kids.push_back(Assignment());
+                else if (Is("("))
+                    node->kids.push_back(Function(""));
                 else
                     node->kids.push_back(New(Form::Name, {}, name));
                 if (!Is("}")) Expect(",");

@@ -67,7 +67,7 @@ private:
             (c == '#' && language == Language::Pascal))
             return language == Language::JavaScript ? Escaped(c) : Doubled(c);
         static constexpr std::string_view signs[] = {
-            ">>>=", "===", "!==", ">>>", "<<=", ">>=", "**=", ":=", "<=", ">=", "<>", "..", "==", "!=", "&&",
+            ">>>=", "===", "!==", ">>>", "<<=", ">>=", "**=", ":=", "<=", ">=", "<>", "..", "==", "!=", "??", "&&",
             "||",   "++",  "--",  "+=",  "-=",  "*=",  "/=",  "%=", "|=", "&=", "^=", "<<", ">>", "**", "=>"};
         for (const std::string_view sign : signs) {
             // Pascal and Basic have few of them: "a<-1" and "x=-1" work in every language anyway.

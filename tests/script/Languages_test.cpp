@@ -196,6 +196,7 @@ TEST_F(Languages, VariablesOfJavaScriptBelongToTheirBlocks) {
         {"function f(x) { if (x) { let x = 2, g = () => x + 1; Print(g()); } return x; } Print(f(1));", "3\n1\n"},
         {"if (1) { Print(f(3)); function f(n) { return n ? n + f(n - 1) : 0; } }", "6\n"},
         {"let a = 1; switch (a) { case 1: let a = 5; Print(a); } Print(a); { var v = 2; } Print(v);", "5\n1\n2\n"},
+        {"let o = {f(x) { return x ?? 'none'; }}; Print(o.f(0)); Print(o.f(null)); Print(o.f());", "0\nnone\nnone\n"},
         {"{ let x = 1; }\nPrint(x);", "2: 'x' is unknown"},
         {"{ const x = 1;\nx = 2; }", "2: 'x' can't be changed"},
         {"let x = 1;\nlet x = 2;", "2: 'x' is declared twice"},
