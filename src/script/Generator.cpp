@@ -195,7 +195,10 @@ Function* Generator::Signature(Program& program, const Node& node,
 
 Function* Generator::Declare(Program& program, const Node& header, const HostClass* self) {
     Function* const function = Signature(program, header, [&](const Node* node) -> const Type* {
-        const Type* const type = node->form == Form::NamedType ? FindType(program, nullptr, node->text) : nullptr;
+        const bool list = node->form == Form::ArrayType && node->kids.size() == 1 && node->kids[0]->text == "variant";
+        const Type* const type = list                            ? &AnyArrayType
+                                 : node->form == Form::NamedType ? FindType(program, nullptr, node->text)
+                                                                 : nullptr;
         if (!type) throw Error("The type of '" + header.text + "' is unknown");
         return type;
     });
