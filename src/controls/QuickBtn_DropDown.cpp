@@ -80,8 +80,12 @@ void TCustomQuickBtn::DropDown(TPopupMenu* menu, TPopupAlign align, bool matchWi
     }
     {
         const TMinMenuWidth minWidth(matchWidth ? margins.Length : DefaultMenuProp->MinWidth);
-        if (BeforePopup) BeforePopup(this, p);
-        if (self) PopupAt(menu, ClientToScreen(p), PopupButton);
+        try {
+            if (BeforePopup) BeforePopup(this, p);
+            if (self) PopupAt(menu, ClientToScreen(p), PopupButton);
+        } catch (...) {  // the button must come up again
+            Application->HandleException(this);
+        }
     }
     if (!self) return;
     if (lights) {
@@ -101,15 +105,20 @@ void TCustomQuickBtn::PopupAt(TPopupMenu* menu, TPoint screenPoint, TMouseButton
     const TWeakRef quick(dynamic_cast<TQuickPopupMenu*>(menu));
     if (!quick) return menu->Popup(screenPoint.X, screenPoint.Y);
     // Others may open the same menu, even when this button is gone by then.
-    const TPopupAlign align = quick->PopupAlign;
-    const TOnOpenWindow event = quick->OnOpenWindow;
+    struct TRestore {
+        ~TRestore() {
+            if (!Menu) return;
+            Menu->PopupAlign = Align;
+            Menu->OnOpenWindow = Event;
+        }
+        const TWeakRef<TQuickPopupMenu>& Menu;
+        const TPopupAlign Align = Menu->PopupAlign;
+        const TOnOpenWindow Event = Menu->OnOpenWindow;
+    } const restore{quick};
     quick->PopupAlign = PopupAlign;
-    OwnMenuEvent = event;
+    OwnMenuEvent = restore.Event;
     if (FOptions.Has(tbOwnPopupProp)) quick->OnOpenWindow = Bind<&TCustomQuickBtn::PreparePopupColors>(this);
     quick->Popup(screenPoint.X, screenPoint.Y);
-    if (!quick) return;
-    quick->PopupAlign = align;
-    quick->OnOpenWindow = event;
 }
 
 void TCustomQuickBtn::PreparePopupColors(TObject* sender, TQuickPopupMenuWindow* window) {

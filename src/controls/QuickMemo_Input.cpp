@@ -146,6 +146,7 @@ void TQuickCustomMemo::DeleteByKey(bool isForward, bool byWord) {
 void TQuickCustomMemo::TypeCharacter(wchar_t c) {
     // The character of a key comes after the key. Screen keyboards and dictation send characters without one.
     if (std::exchange(TypedByKey, L'\0') == c || !TakesAsText(c) || c == L'\t' || c == 127) return;
+    if (c < L' ' && GetKeyState(VK_CONTROL) < 0) return;  // Ctrl+M, not Enter
     const bool isNumeric = (c >= L'0' && c <= L'9') || (c >= L'+' && c <= L'.') || c == L' ';
     if (isNumeric || !FOptions.Has(qmNumerical)) Insert(String(1, c));
 }

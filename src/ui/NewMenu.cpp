@@ -106,15 +106,19 @@ void TNewMenu::SwitchTo(int index) {
 
 void TNewMenu::OpenMenu(int index) {
     if (Tracking) return;
-    const TWeakRef self(this);
+    struct TTracking {  // ends even when a handler of the menu fails, or the bar would never open one again
+        ~TTracking() {
+            if (!Bar) return;
+            Bar->Tracking = false;
+            SetTrackingMenuBar(nullptr);
+            Bar->SetHotIndex(-1);
+        }
+        const TWeakRef<TNewMenu> Bar;
+    } const tracking{this};
     SetTrackingMenuBar(this);
     Tracking = true;
     SetHotIndex(index);
     OpenHotMenu();
-    if (!self) return;
-    Tracking = false;
-    SetTrackingMenuBar(nullptr);
-    SetHotIndex(-1);
 }
 
 void TNewMenu::OpenHotMenu() {

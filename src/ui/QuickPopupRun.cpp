@@ -147,7 +147,11 @@ TQuickPopupRun::~TQuickPopupRun() {
     if (MouseHook) UnhookWindowsHookEx(MouseHook);
     if (CaretWindow) ShowCaret(CaretWindow);
     openRun = Outer;
-    if (FMenu) FMenu->End();
+    try {
+        if (FMenu) FMenu->End();  // tells the handlers of a menu that an error closes
+    } catch (...) {
+        Application->HandleException(nullptr);
+    }
     if (Screen && !Outer) Screen->SetCursor(crDefault);
 }
 

@@ -78,7 +78,11 @@ int64_t TQuickTimer::TimerWindowProc(HWND window, unsigned message, uint64_t w, 
     const TCallScope scope;
     for (TQuickTimer* timer : timerWindow.Running)
         if (timer->Id == w) {
-            timer->RunTick(int(l));
+            try {
+                timer->RunTick(int(l));
+            } catch (...) {
+                Application->HandleException(nullptr);
+            }
             break;
         }
     return 0;

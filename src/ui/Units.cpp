@@ -9,27 +9,21 @@
 #include "ui/RepeatTimer.h"
 #include "ui/VectorForms.h"
 
-// Forms that nobody closed need all that is listed before this.
+// Forms that nobody closed need all that is listed before this. Among them may be a dialog that still runs.
 static void FreeForms() {
-    std::vector<TWeakRef<TForm>> forms;
-    for (TComponent* component : Application->Components())
-        if (auto* form = dynamic_cast<TForm*>(component)) forms.emplace_back(form);
+    const TCallScope scope;
+    const std::vector<TWeakRef<TForm>> forms(Screen->Forms().begin(), Screen->Forms().end());
     for (const auto& form : forms)
         if (form) form->Free();
 }
 
 TUnitTable UiUnits() {
     static constexpr TUnit units[] = {
-        {StartInterfaceSettings, nullptr},
-        {InitDisplayMetrics, DoneDisplayMetrics},  // reads what the former keeps
-        {StartAnimClock, ReleaseAnimClock},
-        {nullptr, StopQuickTimers},
-        {nullptr, StopLayeredAnims},
-        {StartQuickMenus, StopQuickMenus},
-        {nullptr, StopRepeatTimerUnit},
-        {nullptr, [] { EndEndlessDrag(); }},
-        {nullptr, StopRightClickHook},
-        {nullptr, FreeForms},
+        {StartInterfaceSettings, nullptr},  {InitDisplayMetrics, DoneDisplayMetrics},  // reads what the former keeps
+        {StartAnimClock, ReleaseAnimClock}, {nullptr, StopQuickTimers},
+        {nullptr, StopLayeredAnims},        {StartQuickMenus, StopQuickMenus},
+        {nullptr, StopRepeatTimerUnit},     {nullptr, [] { EndEndlessDrag(); }},
+        {nullptr, StopRightClickHook},      {nullptr, FreeForms},
     };
     return units;
 }

@@ -167,10 +167,17 @@ void TWPControlForm::WheelToHovered(TMessage& message) {
     if (message.Result || IsForwardingWheel) return;
     if (!IsMouseHeld()) {
         const TWeakRef self(this);
-        IsForwardingWheel = true;
-        ForwardMouseToDragTarget(this, message, true);
+        {
+            struct TForwarding {
+                ~TForwarding() {
+                    if (Panel) Panel->IsForwardingWheel = false;
+                }
+                const TWeakRef<TWPControlForm>& Panel;
+            } const forwarding{self};
+            IsForwardingWheel = true;
+            ForwardMouseToDragTarget(this, message, true);
+        }
         if (!self) return;
-        IsForwardingWheel = false;
         if (!message.Result)
             DoMouseWheel(TShiftState::FromBits(LOWORD(message.WParam)), message.WheelDelta(),
                          {message.X(), message.Y()});

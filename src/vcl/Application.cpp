@@ -164,6 +164,7 @@ void TModalScope::Finish() {
     for (const HWND window : Disabled)
         if (IsWindow(window)) EnableWindow(window, TRUE);
     if (Active && IsWindow(Active) && IsWindowVisible(Active)) SetActiveWindow(Active);
+    if (!Application || Application->FModalLevel == 0) return;  // the library was stopped below the dialog
     if (--Application->FModalLevel > 0) return;
     if (Application->OnModalEnd) Application->OnModalEnd(Application);
     // The end of the program was meant for the host's loop, not only for ours.

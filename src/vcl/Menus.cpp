@@ -10,6 +10,7 @@ static std::map<uint16_t, TMenuItem*> commands;
 
 static uint16_t NewCommand(TMenuItem* item) {
     static uint16_t last = 0;
+    if (commands.size() == UINT16_MAX) throw Exception(L"There are too many menu items");
     do ++last;
     while (last == 0 || commands.contains(last));
     commands[last] = item;

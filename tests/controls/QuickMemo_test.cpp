@@ -69,6 +69,17 @@ TEST_F(QuickMemo, WhatIsTypedNeverPressesTheButtonsOfTheDialog) {
     EXPECT_EQ(Memo->Text(), L"room run\rat night");
     EXPECT_EQ(Clicks, 0);
 
+    // A host that knows nothing of our shortcuts sends the character of Ctrl+M, which is that of Enter, too.
+    BYTE keys[256];
+    GetKeyboardState(keys);
+    keys[VK_CONTROL] = 0x80;
+    SetKeyboardState(keys);
+    Memo->Perform(WM_KEYDOWN, 'M');
+    Memo->Perform(WM_CHAR, L'\r');
+    keys[VK_CONTROL] = 0;
+    SetKeyboardState(keys);
+    EXPECT_EQ(Memo->Text(), L"room run\rat night");
+
     Edit->SetOptions(Edit->Options() + qmNoUnfocus);
     Edit->SetFocus();
     TypeText(L"r n");

@@ -339,3 +339,34 @@ TEST_F(QuickPopupMenu, AMenuBarLeadsFromMenuToMenu) {
     EXPECT_EQ(Chosen, L"Undo ");
     EXPECT_EQ(bar->HotIndex(), -1);
 }
+
+TEST_F(QuickPopupMenu, AFailingMenuLeavesTheBarAndTheLibraryInOrder) {
+    Build(editorMenu);
+    auto* const bar = Create<TNewMenu>(Form.get());
+    bar->SetParent(Form.get());
+    bar->SetBounds(0, 0, 300, 20);
+    bar->SetMirrorMenu(Menu);
+    Pump();
+    struct THandler {
+        int Opened = 0, Shown = 0;
+        void Open(TObject*, TQuickPopupMenuWindow*) {
+            ++Opened;
+            throw Exception(L"no such folder");
+        }
+        void Close(TObject*) { throw Exception(L"nor this one"); }
+        void Show(TObject*, const String&) { ++Shown; }
+    } handler;
+    Application->OnException = Bind<&THandler::Show>(&handler);
+    Menu->OnOpenWindow = Bind<&THandler::Open>(&handler);
+    Menu->OnCloseMenu = Bind<&THandler::Close>(&handler);
+    for (int i = 0; i < 2; i++) {
+        MoveMouse(310, 310);
+        PressMouse();
+        ReleaseMouse();
+        Pump();
+    }
+    Application->OnException = {};
+    EXPECT_EQ(handler.Opened, 2);
+    EXPECT_EQ(handler.Shown, 4);
+    EXPECT_FALSE(IsQuickPopupMenuOpen());
+}

@@ -79,6 +79,29 @@ TEST(QuickTimers, AHandlerMayFreeItsTimer) {
     EXPECT_EQ(counter.Ticks, 1);
 }
 
+TEST(QuickTimers, WhatAHandlerThrowsIsShownAndTheTimerGoesOn) {
+    struct THandler {
+        int Ticks = 0, Shown = 0;
+        void Tick(TObject*) {
+            ++Ticks;
+            throw Exception(L"no such sample");
+        }
+        void Show(TObject*, const String&) { ++Shown; }
+    } handler;
+    Application->OnException = Bind<&THandler::Show>(&handler);
+    {
+        const TOwned<TQuickTimer> timer(Create<TQuickTimer>(nullptr));
+        timer->NoOverflow = true;
+        timer->SetInterval(5);
+        timer->OnTimer = Bind<&THandler::Tick>(&handler);
+        timer->SetEnabled(true);
+        RunFor(100);
+    }
+    Application->OnException = {};
+    EXPECT_GT(handler.Ticks, 1);
+    EXPECT_EQ(handler.Shown, handler.Ticks);
+}
+
 // A tick that is handled while its sender still notes it down must not stop the timer for good.
 TEST(QuickTimers, FastTicksNeverStall) {
     TCounter counters[8];

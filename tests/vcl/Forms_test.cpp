@@ -235,6 +235,24 @@ TEST(Panels, LiveInWindowsOfAHost) {
     EXPECT_FALSE(panel->HandleAllocated());
 }
 
+// The host may close the plug-in while one of its dialogs is open.
+TEST(Library, MayStopBelowADialog) {
+    struct TStopper {
+        TForm* Dialog;
+        void Tick(TObject* timer) {
+            static_cast<TTimer*>(timer)->Free();
+            Dialog->Free();
+            StopForms();
+            StartForms();
+        }
+    } stopper{Create<TTestForm>(nullptr)};
+    auto* const timer = Create<TTimer>(nullptr);
+    timer->SetInterval(50);
+    timer->SetOnTimer(Bind<&TStopper::Tick>(&stopper));
+    EXPECT_EQ(stopper.Dialog->ShowModal(), mrCancel);
+    EXPECT_EQ(Application->ModalLevel(), 0);
+}
+
 TEST(Library, LeavesNothingBehindWhenItStops) {
     StopForms();
     DWORD before = 0;
