@@ -19,11 +19,16 @@ static void FreeForms() {
 
 TUnitTable UiUnits() {
     static constexpr TUnit units[] = {
-        {StartInterfaceSettings, nullptr},  {InitDisplayMetrics, DoneDisplayMetrics},  // reads what the former keeps
-        {StartAnimClock, ReleaseAnimClock}, {nullptr, StopQuickTimers},
-        {nullptr, StopLayeredAnims},        {StartQuickMenus, StopQuickMenus},
-        {nullptr, StopRepeatTimerUnit},     {nullptr, [] { EndEndlessDrag(); }},
-        {nullptr, StopRightClickHook},      {nullptr, FreeForms},
+        {StartInterfaceSettings, nullptr},
+        {InitDisplayMetrics, DoneDisplayMetrics},  // reads what the former keeps
+        {StartAnimClock, ReleaseAnimClock},
+        {nullptr, StopQuickTimers},
+        {nullptr, StopLayeredAnims},
+        {StartQuickMenus, StopQuickMenus},
+        {nullptr, StopRepeatTimerUnit},
+        {nullptr, [] { EndEndlessDrag(); }},
+        {nullptr, StopRightClickHook},
+        {nullptr, FreeForms},
     };
     return units;
 }
