@@ -63,7 +63,7 @@ void NameProgress(const String& fileName) {
 
 }  // namespace
 
-// A dialog that proposes the sample's own name with another extension.
+// A dialog that proposes the sample's own name with another extension, and remembers the folder.
 bool TEditorFiles::AskSaveName(TFavOpenDialog& dialog, const wchar_t* extension, bool unique) {
     dialog.DefaultExt = extension;
     dialog.InitialDir = Editor.GetDataFolder();
@@ -75,7 +75,9 @@ bool TEditorFiles::AskSaveName(TFavOpenDialog& dialog, const wchar_t* extension,
         dialog.FileName = String(L"untitled") + extension;
     }
     const bool isPicture = String(extension) == L".png";
-    return RunFavoriteDialog(Editor, dialog, isPicture ? Favorites : AudioFavorites) && Editor.Sample;
+    if (!RunFavoriteDialog(Editor, dialog, isPicture ? Favorites : AudioFavorites) || !Editor.Sample) return false;
+    RememberFolder(dialog.FileName);
+    return true;
 }
 
 // ---- Save sample as
@@ -95,7 +97,6 @@ void TEditorFiles::SaveSampleAs(int filterIndex) {
     Editor.Commands->MixdownBeforeSave();
     const String& fileName = dialog->FileName;
     NameProgress(fileName);
-    RememberFolder(fileName);
     if (SaveSampleOfKind(FileKindOf(fileName, dialog->FilterIndex), fileName))
         ReportProgressText(&Editor, fileName + L" saved.", 0, 0);
 }
@@ -177,7 +178,6 @@ void TEditorFiles::ExportSampleWAV(int mode) {
     Editor.Commands->MixdownBeforeSave();
     const String& fileName = dialog->FileName;
     NameProgress(fileName);
-    RememberFolder(fileName);
     if (!TryWriting(L"Failed exporting.", [&] { SaveWAVFile(*Editor.Sample, fileName, mode); })) return;
     Editor.SetStatusText(L"Exported.");
     ReportProgressText(&Editor, fileName + L" saved.", 0, 0);
@@ -196,7 +196,6 @@ void TEditorFiles::ExportRegions(int kind) {
     dialog->Options = {ofNoReadOnlyReturn};
     if (!AskSaveName(*dialog, L".wav", false)) return;
     Editor.Commands->MixdownBeforeSave();
-    RememberFolder(dialog->FileName);
 
     String reason;
     const int failed = WriteRegions(ChangeFileExt(dialog->FileName, L"") + L" - ", kind, reason);
@@ -236,7 +235,6 @@ void TEditorFiles::SaveDisplayMenuClick(TObject*) {
     dialog->Filter = L"Portable Network Graphics (*.png)|*.png";
     dialog->Options = {ofOverwritePrompt, ofNoReadOnlyReturn};
     if (!AskSaveName(*dialog, L".png", false)) return;
-    RememberFolder(dialog->FileName);
     if (TryWriting(L"Failed saving.", [&] { SaveDisplay(dialog->FileName); })) Editor.SetStatusText(L"Saved.");
 }
 

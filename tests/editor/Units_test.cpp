@@ -1,33 +1,9 @@
 // Starts what the editor needs.
-#include <gtest/gtest.h>
-
-#include <vector>
-
 #include "controls/Units.h"
-#include "core/Units.h"
 #include "editor/Units.h"
 #include "graphics/Units.h"
+#include "support/StartedUnits.h"
 #include "ui/Units.h"
 
-namespace {
-
-class TEditorTestUnits : public testing::Environment {
-public:
-    void SetUp() override {
-        for (const TUnitTable& table : {GraphicsUnits(), UiUnits(), ControlUnits(), EditorUnits()})
-            for (const TUnit& unit : table) {
-                if (unit.Start) unit.Start();
-                Running.push_back(unit);
-            }
-    }
-    void TearDown() override {
-        for (; !Running.empty(); Running.pop_back())
-            if (Running.back().Stop) Running.back().Stop();
-    }
-
-private:
-    std::vector<TUnit> Running;
-};
-[[maybe_unused]] testing::Environment* const environment = testing::AddGlobalTestEnvironment(new TEditorTestUnits);
-
-}  // namespace
+[[maybe_unused]] static testing::Environment* const units =
+    testing::AddGlobalTestEnvironment(new TStartedUnits({GraphicsUnits, UiUnits, ControlUnits, EditorUnits}));
