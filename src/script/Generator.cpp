@@ -25,6 +25,16 @@ void Collect(const Node* node, bool inside, std::set<std::string, std::less<>>& 
     for (const Node* const kid : node->kids) Collect(kid, inside || node->form == Form::Function, names);
 }
 
+// The names that a function declares itself: they hide those of the functions around it.
+void CollectOwn(const Node* node, std::set<std::string, std::less<>>& names) {
+    if (!node) return;
+    if (node->form == Form::Var || node->form == Form::Const || node->form == Form::Function ||
+        node->form == Form::TypeName)
+        names.insert(node->text);
+    if (node->form == Form::Function) return;
+    for (const Node* const kid : node->kids) CollectOwn(kid, names);
+}
+
 }  // namespace
 
 Generator::Generator(Program& program, Module& module, std::vector<Message>& errors)
@@ -257,13 +267,16 @@ void Generator::CompileBody(const Node& node, Function& function, Body& inner) {
         inner.scope[param.name] = symbol;
     }
     // Variables of the functions around this one. Global ones need no help.
-    std::set<std::string, std::less<>> used;
+    std::set<std::string, std::less<>> used, hidden;
     Collect(node.kids.back(), true, used);
+    CollectOwn(node.kids.back(), hidden);
     inner.next = function.params.size();
     if (!inner.outer->main) {
         for (const std::string& name : used) {
             const auto found = inner.outer->scope.find(name);
-            if (found == inner.outer->scope.end() || inner.scope.contains(name) || name == "result") continue;
+            if (found == inner.outer->scope.end() || inner.scope.contains(name) || hidden.contains(name) ||
+                name == "result")
+                continue;
             if (found->second.place == Symbol::Constant || found->second.place == Symbol::TypeName) {
                 inner.scope[name] = found->second;
                 continue;

@@ -199,7 +199,7 @@ bool ArrayMethod(const Work& work, Items* const array, std::string_view name) {
         for (const Slot slot : slots) add(all, slot);
         for (size_t i = 0; i < work.count; i++) {
             const Slot other = work.Arg(i);
-            const auto* const list = IsObject(other) ? dynamic_cast<Items*>(ObjectOf(other)) : nullptr;
+            const auto* const list = As<Items>(other);
             if (!list || list->type != &AnyArrayType)
                 add(all, other);
             else
@@ -285,10 +285,10 @@ bool CallValueMethod(Call& call, size_t count, std::string_view name) {
         return true;
     }
     Object* const object = ObjectOf(self);
-    if (!object || dynamic_cast<Text*>(object)) return TextMethod(work, View({.o = object}), name);
-    auto* const items = dynamic_cast<Items*>(object);
+    if (!object || As<Text>(object)) return TextMethod(work, View({.o = object}), name);
+    auto* const items = As<Items>(object);
     if (items && items->type == &AnyArrayType) return ArrayMethod(work, items, name);
-    if (auto* const map = dynamic_cast<Map*>(object); map && name == "hasOwnProperty") {
+    if (auto* const map = As<Map>(object); map && name == "hasOwnProperty") {
         work.Return(AnyBool(map->Find(ToText(work.Arg(0)))));
         return true;
     }

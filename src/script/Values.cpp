@@ -53,6 +53,20 @@ std::string LetterText(unsigned code) {
     return text + char(0x80 | (code & 0x3F));
 }
 
+size_t Letters(Slot slot) {
+    auto* const text = static_cast<Text*>(slot.o);
+    if (!text) return 0;
+    if (text->letters == UINT32_MAX) text->letters = uint32_t(LetterCount(text->View()));
+    return text->letters;
+}
+std::string_view LetterAt(Slot text, int64_t index) {
+    const size_t count = Letters(text);
+    if (uint64_t(index) >= count)
+        throw Error("There is no character " + std::to_string(index + 1) + " in this text of " + std::to_string(count));
+    const std::string_view view = View(text);
+    return count == view.size() ? view.substr(size_t(index), 1) : LetterRange(view, index, 1);
+}
+
 // ---- Heap
 
 Heap::~Heap() {
@@ -275,11 +289,9 @@ std::string Describe(Slot any) {
     if (Tag(any) == TagBool) return "true or false";
     if (Tag(any) == TagHost) return "an object";
     if (Tag(any) == TagNone) return "nothing";
-    const Object* const object = ObjectOf(any);
-    if (!object || dynamic_cast<const Text*>(object)) return "a text";
-    return dynamic_cast<const Closure*>(object) ? "a function"
-           : dynamic_cast<const Items*>(object) ? "an array"
-                                                : "an object";
+    Object* const object = ObjectOf(any);
+    if (!object || As<Text>(object)) return "a text";
+    return As<Closure>(object) ? "a function" : As<Items>(object) ? "an array" : "an object";
 }
 }  // namespace
 
@@ -296,8 +308,7 @@ Slot FromAny(Heap& heap, Slot value, const Type* type) {
         case Kind::Bool:
             return IntSlot(Truth(value));
         case Kind::Text: {
-            if (IsObject(value) && (!ObjectOf(value) || dynamic_cast<Text*>(ObjectOf(value))))
-                return {.o = ObjectOf(value)};
+            if (IsText(value)) return {.o = ObjectOf(value)};
             return heap.NewText(ToText(value));
         }
         case Kind::Host:
@@ -307,7 +318,7 @@ Slot FromAny(Heap& heap, Slot value, const Type* type) {
             [[fallthrough]];
         case Kind::Fixed:
         case Kind::Record: {
-            const Items* const items = IsObject(value) ? dynamic_cast<Items*>(ObjectOf(value)) : nullptr;
+            const Items* const items = As<Items>(value);
             // An array's slots are read as its own type says: another one would take numbers for addresses.
             if (!items || (items->type != type && !(type->kind == Kind::Array && items->type->kind == Kind::Array &&
                                                     items->type->element->kind == type->element->kind &&
@@ -332,7 +343,7 @@ double ToNumber(Slot any) {
     if (IsNumber(any)) return any.d;
     if (Tag(any) == TagBool) return double(any.bits & 1);
     if (any.bits == Null.bits) return 0;
-    if (IsObject(any) && (!ObjectOf(any) || dynamic_cast<Text*>(ObjectOf(any)))) {
+    if (IsText(any)) {
         std::string_view text = View({.o = ObjectOf(any)});
         while (!text.empty() && uint8_t(text.front()) <= ' ') text.remove_prefix(1);
         while (!text.empty() && uint8_t(text.back()) <= ' ') text.remove_suffix(1);
@@ -353,12 +364,12 @@ std::string ToText(Slot any, int depth) {
     if (Tag(any) == TagHost) return "[object]";
     Object* const object = ObjectOf(any);
     if (!object) return "";
-    if (const Text* const text = dynamic_cast<const Text*>(object)) return std::string(text->View());
-    if (Map* const map = dynamic_cast<Map*>(object)) {
+    if (const Text* const text = As<Text>(object)) return std::string(text->View());
+    if (Map* const map = As<Map>(object)) {
         const Slot* const message = map->Find("message");
         return message && IsObject(*message) ? ToText(*message) : "[object]";
     }
-    const Items* const items = dynamic_cast<const Items*>(object);
+    const Items* const items = As<Items>(object);
     if (!items) return "[function]";
     if (!items->type->element) return "[record]";
     std::string text;
@@ -372,8 +383,7 @@ std::string ToText(Slot any, int depth) {
 }
 
 int CompareAny(Slot a, Slot b) {
-    const auto text = [](Slot v) { return IsObject(v) && (!ObjectOf(v) || dynamic_cast<Text*>(ObjectOf(v))); };
-    if (text(a) && text(b)) {
+    if (IsText(a) && IsText(b)) {
         const int order = View({.o = ObjectOf(a)}).compare(View({.o = ObjectOf(b)}));
         return order < 0 ? -1 : order > 0;
     }
@@ -385,9 +395,8 @@ bool EqualAny(Slot a, Slot b, bool strict) {
     if (IsNumber(a) && IsNumber(b)) return a.d == b.d;
     if (a.bits == b.bits) return true;
     if (Tag(a) == TagNone || Tag(b) == TagNone) return !strict && Tag(a) == Tag(b);
-    const auto text = [](Slot v) { return IsObject(v) && (!ObjectOf(v) || dynamic_cast<Text*>(ObjectOf(v))); };
-    if (text(a) && text(b)) return View({.o = ObjectOf(a)}) == View({.o = ObjectOf(b)});
-    if (strict || (IsObject(a) && !text(a)) || (IsObject(b) && !text(b))) return false;
+    if (IsText(a) && IsText(b)) return View({.o = ObjectOf(a)}) == View({.o = ObjectOf(b)});
+    if (strict || (IsObject(a) && !IsText(a)) || (IsObject(b) && !IsText(b))) return false;
     return ToNumber(a) == ToNumber(b);
 }
 

@@ -65,37 +65,54 @@ struct Error : std::runtime_error {
     Slot value{};        // what the script threw, of the type Any; 0: make an object from the message
 };
 
+enum class ObjectForm : uint8_t { Text, Items, Map, Closure };
 struct Object {
+    explicit Object(ObjectForm form) : form(form) {}
     virtual ~Object() = default;
     virtual void Trace(class Heap&) {}
     static void operator delete(void* memory) { ::operator delete(memory); }
     Object* next = nullptr;
     const Type* type = nullptr;
     size_t size = 0;
+    const ObjectForm form;
     bool marked = false, pinned = false, pooled = false;
 };
 
 // Never changes. No object at all is the empty text.
 struct Text : Object {
+    static constexpr ObjectForm Form = ObjectForm::Text;
+    Text() : Object(Form) {}
     uint32_t length, letters;  // in bytes of UTF-8, and in characters
     char data[8];
     std::string_view View() const { return {data, length}; }
 };
 struct Items : Object {  // an array or a record
+    static constexpr ObjectForm Form = ObjectForm::Items;
+    Items() : Object(Form) {}
     std::vector<Slot> slots;
     void Trace(Heap&) override;
 };
 struct Map : Object {  // a JavaScript object, or an exception
+    static constexpr ObjectForm Form = ObjectForm::Map;
+    Map() : Object(Form) {}
     std::vector<std::pair<std::string, Slot>> entries;
     Slot* Find(std::string_view name);
     void Trace(Heap&) override;
 };
 struct Function;
 struct Closure : Object {  // a function as a value, with the variables around it that it uses
+    static constexpr ObjectForm Form = ObjectForm::Closure;
+    Closure() : Object(Form) {}
     const Function* function;
     std::vector<Slot> captured;
     void Trace(Heap&) override;
 };
+
+// The object as what it is; null when it is something else.
+template <class T>
+T* As(Object* object) {
+    return object && object->form == T::Form ? static_cast<T*>(object) : nullptr;
+}
 
 inline std::string_view View(Slot text) {
     return text.o ? static_cast<const Text*>(text.o)->View() : std::string_view();
@@ -155,6 +172,13 @@ inline bool IsObject(Slot v) {
 inline Object* ObjectOf(Slot v) {
     return reinterpret_cast<Object*>(v.bits & 0xFFFFFFFFFFFF);
 }
+template <class T>
+T* As(Slot any) {
+    return IsObject(any) ? As<T>(ObjectOf(any)) : nullptr;
+}
+inline bool IsText(Slot any) {
+    return IsObject(any) && (!ObjectOf(any) || ObjectOf(any)->form == ObjectForm::Text);
+}
 inline Slot AnyObject(const Object* o) {
     return {.bits = TagObject << 48 | reinterpret_cast<uint64_t>(o)};
 }
@@ -186,5 +210,7 @@ size_t LetterCount(std::string_view text);
 std::string_view LetterRange(std::string_view text, int64_t first, int64_t count);  // first counts from 0; cut to fit
 unsigned LetterCode(std::string_view text);                                         // of the first character; 0: none
 std::string LetterText(unsigned code);
+size_t Letters(Slot text);                            // the same as LetterCount, but counted only once
+std::string_view LetterAt(Slot text, int64_t index);  // raises outside the text
 
 }  // namespace script

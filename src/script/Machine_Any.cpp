@@ -1,0 +1,176 @@
+// Members, elements and methods of values that say themselves what they are.
+#include <cmath>
+
+#include "script/Machine.h"
+
+namespace script {
+
+void Machine::CallHostMethod(Slot* args, size_t count, std::string_view name) {
+    const HostClass* const type = objects.ClassOf(HostOf(args[0]));
+    std::string key(name);
+    for (char& c : key) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
+    const auto found = type->members.find(key);
+    if (found == type->members.end() || !found->second.method)
+        throw Error("'" + type->name + "' has no method '" + std::string(name) + "'");
+    const Function& method = *found->second.method;
+    args[0].i = HostOf(args[0]);
+    Convert(method, args, count + 1, 1);
+    if (!method.frees) objects.Get(args[0].i);
+    CallNative(method, args);
+    args[0] = ToAny(args[0], method.result);
+}
+
+void Machine::CallMethod(Slot* args, size_t count, std::string_view name) {
+    if (Tag(args[0]) == TagHost) return CallHostMethod(args, count, name);
+    if (IsObject(args[0]))
+        if (auto* const map = As<Map>(args[0]))
+            if (const Slot* const member = map->Find(name)) return CallAny(*member, args, count);
+    if (Tag(args[0]) == TagNone) throw Error("'" + std::string(name) + "' is called for nothing (null)");
+    Call call{args, heap, objects, *this};
+    if (!CallValueMethod(call, count, name)) throw Error("There is no method '" + std::string(name) + "' here");
+}
+
+Slot Machine::GetAny(Slot object, std::string_view name) {
+    if (Tag(object) == TagNone) throw Error("'" + std::string(name) + "' is asked of nothing (null)");
+    std::string lower(name);
+    for (char& c : lower) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
+    if (Tag(object) == TagHost) {
+        const int64_t id = HostOf(object);
+        const HostClass* const type = objects.ClassOf(id);
+        objects.Get(id);
+        const auto found = type->members.find(lower);
+        if (found == type->members.end() || !found->second.get)
+            throw Error("'" + type->name + "' has no property '" + std::string(name) + "'");
+        Slot* const args = frames.back().base + frames.back().function->registers;
+        args[0].i = id;
+        CallNative(*found->second.get, args);
+        return ToAny(args[0], found->second.type);
+    }
+    if (!IsObject(object)) return Undefined;
+    if (auto* const map = As<Map>(object)) {
+        const Slot* entry = map->Find(name);
+        if (!entry) entry = map->Find(lower);  // Pascal's E.Message
+        return entry ? *entry : Undefined;
+    }
+    auto* const items = As<Items>(object);
+    if (items && items->type->kind == Kind::Record) {
+        for (size_t i = 0; i < items->slots.size(); i++)
+            if (items->type->fields[i].name == lower) return ToAny(items->slots[i], items->type->fields[i].type);
+        return Undefined;
+    }
+    if (name == "length") return RealSlot(double(items ? items->slots.size() : Letters({.o = ObjectOf(object)})));
+    return Undefined;
+}
+
+void Machine::SetAny(Slot object, std::string_view name, Slot value) {
+    std::string lower(name);
+    for (char& c : lower) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
+    if (Tag(object) == TagHost) {
+        const int64_t id = HostOf(object);
+        const HostClass* const type = objects.ClassOf(id);
+        objects.Get(id);
+        const auto found = type->members.find(lower);
+        if (found == type->members.end() || !found->second.set)
+            throw Error("'" + type->name + "' has no property '" + std::string(name) + "' that can be changed");
+        Slot* const args = frames.back().base + frames.back().function->registers;
+        args[0].i = id;
+        args[1] = CheckedFromAny(value, found->second.type);
+        return CallNative(*found->second.set, args);
+    }
+    if (IsObject(object)) {
+        if (auto* const map = As<Map>(object)) {
+            if (Slot* const entry = map->Find(name)) {
+                *entry = value;
+                return;
+            }
+            heap.Grow(map, 64 + name.size());
+            map->entries.emplace_back(name, value);
+            return;
+        }
+        auto* const items = As<Items>(object);
+        if (items && items->type->kind == Kind::Record) {
+            for (size_t i = 0; i < items->slots.size(); i++)
+                if (const Type::Field& field = items->type->fields[i]; field.name == lower) {
+                    items->slots[i] = heap.Copy(CheckedFromAny(value, field.type), field.type);
+                    return;
+                }
+        } else if (items && name == "length" && items->type->kind == Kind::Array) {
+            const double wanted = ToNumber(value);
+            if (!(wanted >= 0 && wanted < 1e9)) throw Error("An array can't have this length");
+            const size_t length = size_t(wanted), old = items->slots.size();
+            if (length > old) heap.Grow(items, (length - old) * sizeof(Slot));
+            items->slots.resize(length, items->type->element->kind == Kind::Any ? Undefined : Slot{});
+            return;
+        }
+    }
+    throw Error("'" + std::string(name) + "' can't be set here");
+}
+
+Slot Machine::GetAnyItem(Slot object, Slot index) {
+    if (Tag(object) == TagNone) throw Error("An element is asked of nothing (null)");
+    if (!IsObject(object)) return Undefined;
+    Object* const o = ObjectOf(object);
+    auto* const items = As<Items>(o);
+    if (items && items->type->element && (IsNumber(index) || Tag(index) == TagBool)) {
+        const double at = ToNumber(index) - double(items->type->low);
+        if (!(at >= 0 && at < double(items->slots.size())) || at != std::floor(at)) return Undefined;
+        return ToAny(items->slots[size_t(at)], items->type->element);
+    }
+    if (IsNumber(index) && (!o || As<Text>(o))) {
+        if (!(index.d >= 0 && index.d < double(Letters({.o = o})))) return Undefined;
+        return AnyObject(heap.NewText(LetterAt({.o = o}, int64_t(index.d))).o);
+    }
+    return GetAny(object, ToText(index));
+}
+
+void Machine::SetAnyItem(Slot object, Slot index, Slot value) {
+    if (Tag(object) == TagNone) throw Error("An element of nothing (null) is set");
+    auto* const items = As<Items>(object);
+    if (!items || !items->type->element) return SetAny(object, ToText(index), value);
+    const double at = ToNumber(index) - double(items->type->low);
+    const bool grows = items->type == &AnyArrayType;
+    if (!(at >= 0 && at < (grows ? 1e8 : double(items->slots.size()))) || at != std::floor(at))
+        throw Error("The index " + ToText(index) + " is outside the array");
+    const size_t position = size_t(at);
+    if (position >= items->slots.size()) {
+        heap.Grow(items, (position + 1 - items->slots.size()) * sizeof(Slot));
+        items->slots.resize(position + 1, Undefined);
+    }
+    const Type* const type = items->type->element;
+    items->slots[position] = heap.Copy(CheckedFromAny(value, type), type);
+}
+
+// What "for each" goes through, as an array of its own: the loop may change the list.
+Slot Machine::List(Slot object, bool keys) {
+    if (!IsObject(object)) throw Error("There is nothing in this to go through");
+    Items* const list = heap.NewItems(&AnyArrayType, 0);
+    const auto add = [&](Slot value) {
+        heap.Grow(list, sizeof(Slot));
+        list->slots.push_back(value);
+    };
+    Object* const o = ObjectOf(object);
+    if (const auto* const map = As<Map>(o)) {
+        for (const auto& [name, value] : map->entries) add(keys ? AnyObject(heap.NewText(name).o) : value);
+    } else if (const auto* const items = As<Items>(o); items && items->type->element) {
+        for (size_t i = 0; i < items->slots.size(); i++)
+            add(keys ? RealSlot(double(i)) : ToAny(items->slots[i], items->type->element));
+    } else if (!o || As<Text>(o)) {
+        std::string_view text = View({.o = o});
+        for (int i = 0; !text.empty(); i++) {
+            const std::string_view letter = LetterRange(text, 0, 1);
+            add(keys ? RealSlot(i) : AnyObject(heap.NewText(letter).o));
+            text.remove_prefix(letter.size());
+        }
+    } else {
+        throw Error("There is nothing in this to go through");
+    }
+    return {.o = list};
+}
+
+Slot Machine::Add(Slot a, Slot b) {
+    if (!IsObject(a) && !IsObject(b)) return AnyNumber(ToNumber(a) + ToNumber(b));
+    if (IsText(a) && IsText(b)) return AnyObject(heap.NewText(View({.o = ObjectOf(a)}), View({.o = ObjectOf(b)})).o);
+    return AnyObject(heap.NewText(ToText(a), ToText(b)).o);
+}
+
+}  // namespace script
