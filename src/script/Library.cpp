@@ -253,49 +253,7 @@ void RegisterLibrary(TScriptCompiler& compiler) {
         "basic:space");
     add("function IsNumeric(Value: variant): boolean;", Native<[](Slot v) { return ToNumber(v) == ToNumber(v); }>(),
         "basic:isnumeric");
-
-    // JavaScript
-    for (const char* const name : {"sin", "cos", "tan", "exp", "abs", "atan2"})
-        compiler.RegisterAlias(std::string("math.") + name, name == string_view("atan2") ? "arctan2" : name);
-    compiler.RegisterAlias("math.atan", "arctan");
-    compiler.RegisterAlias("math.asin", "arcsin");
-    compiler.RegisterAlias("math.acos", "arccos");
-    compiler.RegisterAlias("math.pow", "power");
-    compiler.RegisterAlias("math.random", "random");
-    add("function Sqrt(x: double): double;", Native<[](double x) { return std::sqrt(x); }>(), "math.sqrt");
-    add("function Log(x: double): double;", Native<[](double x) { return std::log(x); }>(), "math.log");
-    add("function Log10(x: double): double;", Native<[](double x) { return std::log10(x); }>(), "math.log10");
-    add("function Log2(x: double): double;", Native<[](double x) { return std::log2(x); }>(), "math.log2");
-    add("function Floor(x: double): double;", Native<[](double x) { return std::floor(x); }>(), "math.floor");
-    add("function Ceil(x: double): double;", Native<[](double x) { return std::ceil(x); }>(), "math.ceil");
-    add("function Round(x: double): double;", Native<[](double x) { return std::floor(x + 0.5); }>(), "math.round");
-    add("function Trunc(x: double): double;", Native<[](double x) { return std::trunc(x); }>(), "math.trunc");
-    add("function Sign(x: double): double;", Native<[](double x) { return double((x > 0) - (x < 0)); }>(), "math.sign");
-    add("function Min(a: double; b: double = 1e308): double;", Direct<[](Call& call) { Largest(call, false); }>(),
-        "math.min");
-    add("function Max(a: double; b: double = -1e308): double;", Direct<[](Call& call) { Largest(call, true); }>(),
-        "math.max");
-    compiler.RegisterNumber("math.pi", 3.14159265358979323846);
-    compiler.RegisterNumber("math.e", 2.71828182845904523536);
-    compiler.RegisterNumber("javascript:nan", NAN);
-    compiler.RegisterNumber("javascript:infinity", INFINITY);
-    add("function ParseFloat(s: string): double;", Native<[](string s) {
-            char* end = nullptr;
-            const double value = strtod(s.c_str(), &end);
-            return end == s.c_str() ? NAN : value;
-        }>(),
-        "javascript:parsefloat");
-    add("function ParseInt(s: string; Radix: integer = 10): double;", Native<[](string s, int64_t radix) {
-            char* end = nullptr;
-            const long long value = strtoll(s.c_str(), &end, radix >= 2 && radix <= 36 ? int(radix) : 10);
-            return end == s.c_str() ? NAN : double(value);
-        }>(),
-        "javascript:parseint");
-    add("function Number(Value: variant): double;", Native<&ToNumber>(), "javascript:number");
-    add("function String(Value: variant): string;", Native<[](Slot v) { return ToText(v); }>(), "javascript:string");
-    add("function Boolean(Value: variant): boolean;", Native<&Truth>(), "javascript:boolean");
-    add("function IsNaN(Value: variant): boolean;", Native<[](Slot v) { return ToNumber(v) != ToNumber(v); }>(),
-        "javascript:isnan");
+    RegisterJavaScript(compiler);
 }
 
 }  // namespace script

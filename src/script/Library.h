@@ -4,4 +4,5 @@
 
 namespace script {
 void RegisterLibrary(TScriptCompiler& compiler);
+void RegisterJavaScript(TScriptCompiler& compiler);  // the part that only JavaScript has
 }
