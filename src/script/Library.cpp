@@ -7,7 +7,6 @@
 #include "script/Machine.h"
 
 namespace script {
-namespace {
 
 using std::string;
 using std::string_view;
@@ -30,14 +29,6 @@ int64_t PositionOf(string_view part, string_view text) {
     const size_t at = part.empty() ? string_view::npos : text.find(part);
     return at == string_view::npos ? 0 : int64_t(LetterCount(text.substr(0, at))) + 1;
 }
-void Delete(string& text, int64_t index, int64_t count) {
-    if (index < 1 || count < 1) return;
-    const size_t begin = LetterRange(text, 0, index - 1).size();
-    text.erase(begin, LetterRange(text, index - 1, count).size());
-}
-void Insert(string_view part, string& text, int64_t index) {
-    text.insert(LetterRange(text, 0, std::max<int64_t>(index - 1, 0)).size(), part);
-}
 void SetTextLength(string& text, int64_t length) {
     if (length < 0 || length > 100000000) throw Error("A text can't have this length");
     const int64_t old = int64_t(LetterCount(text));
@@ -51,6 +42,31 @@ string Replaced(string_view text, string_view what, string_view with) {
     for (size_t at; !what.empty() && (at = text.find(what)) != string_view::npos; text.remove_prefix(at + what.size()))
         result.append(text.substr(0, at)).append(with);
     return result.append(text);
+}
+double Root(double x) {
+    return x < 0 ? throw Error("There is no square root of a negative number") : std::sqrt(x);
+}
+double Logarithm(double x) {
+    return x <= 0 ? throw Error("There is no logarithm of this number") : std::log(x);
+}
+int64_t Rounded(double x) {
+    return ToInteger(std::nearbyint(x));
+}
+string Fixed(double value, int64_t digits) {
+    char text[400];
+    snprintf(text, sizeof text, "%.*f", int(std::clamp<int64_t>(digits, 0, 20)), value);
+    return text;
+}
+
+namespace {
+
+void Delete(string& text, int64_t index, int64_t count) {
+    if (index < 1 || count < 1) return;
+    const size_t begin = LetterRange(text, 0, index - 1).size();
+    text.erase(begin, LetterRange(text, index - 1, count).size());
+}
+void Insert(string_view part, string& text, int64_t index) {
+    text.insert(LetterRange(text, 0, std::max<int64_t>(index - 1, 0)).size(), part);
 }
 
 double Number(string_view text) {
@@ -73,10 +89,6 @@ T Or(string_view text, T fallback) {
         return fallback;
     }
 }
-double Leading(string_view text) {  // Basic's Val and JavaScript's parseFloat read as far as there is a number
-    return strtod(string(text).c_str(), nullptr);
-}
-
 uint64_t Seed = 0x9E3779B97F4A7C15;
 double RandomNumber() {
     Seed ^= Seed << 13;
@@ -91,20 +103,6 @@ int64_t RandomBelow(int64_t limit) {
     return limit > 0 ? int64_t(RandomNumber() * double(limit)) : 0;
 }
 
-double Root(double x) {
-    return x < 0 ? throw Error("There is no square root of a negative number") : std::sqrt(x);
-}
-double Logarithm(double x) {
-    return x <= 0 ? throw Error("There is no logarithm of this number") : std::log(x);
-}
-int64_t Rounded(double x) {
-    return ToInteger(std::nearbyint(x));
-}
-string Fixed(double value, int64_t digits) {
-    char text[400];
-    snprintf(text, sizeof text, "%.*f", int(std::clamp<int64_t>(digits, 0, 20)), value);
-    return text;
-}
 void Largest(Call& call, bool max) {
     const double a = call.args[0].d, b = call.args[1].d;
     call.args[0].d = a != a || b != b ? NAN : max ? std::max(a, b) : std::min(a, b);
@@ -219,40 +217,7 @@ void RegisterLibrary(TScriptCompiler& compiler) {
     add("procedure Randomize;", Native<&Randomize>());
     compiler.RegisterConstant(0, "MaxInt", INT32_MAX);
 
-    // Basic
-    add("function Mid(s: string; Index: integer; Count: integer = MaxInt): string;", Native<&Part>(), "basic:mid");
-    add("function Left(s: string; Count: integer): string;",
-        Native<[](string_view s, int64_t n) { return Part(s, 1, n); }>(), "basic:left");
-    add("function Right(s: string; Count: integer): string;", Native<[](string_view s, int64_t n) {
-            return Part(s, std::max<int64_t>(int64_t(LetterCount(s)) - std::max<int64_t>(n, 0), 0) + 1, n);
-        }>(),
-        "basic:right");
-    add("function InStr(s, Part: string): integer;",
-        Native<[](string_view s, string_view part) { return PositionOf(part, s); }>(), "basic:instr");
-    add("function UCase(s: string): string;", Native<[](string s) { return Cased(s, true); }>(), "basic:ucase");
-    add("function LCase(s: string): string;", Native<[](string s) { return Cased(s, false); }>(), "basic:lcase");
-    add("function Replace(s, What, ByWhat: string): string;", Native<&Replaced>(), "basic:replace");
-    add("function Str(Value: variant): string;", Native<[](Slot v) { return ToText(v); }>(), "basic:str");
-    add("function CStr(Value: variant): string;", Native<[](Slot v) { return ToText(v); }>(), "basic:cstr");
-    add("function Val(s: string): double;", Native<&Leading>(), "basic:val");
-    add("function CInt(Value: double): integer;", Native<&Rounded>(), "basic:cint");
-    add("function CLng(Value: double): integer;", Native<&Rounded>(), "basic:clng");
-    add("function CDbl(Value: double): double;", Native<[](double v) { return v; }>(), "basic:cdbl");
-    add("function Int(x: double): integer;", Native<[](double x) { return ToInteger(std::floor(x)); }>(), "basic:int");
-    add("function Fix(x: double): integer;", Native<&ToInteger>(), "basic:fix");
-    add("function Sqr(x: double): double;", Native<&Root>(), "basic:sqr");
-    add("function Log(x: double): double;", Native<&Logarithm>(), "basic:log");
-    add("function Atn(x: double): double;", Native<[](double x) { return std::atan(x); }>(), "basic:atn");
-    add("function Sgn(x: double): integer;", Native<[](double x) { return (x > 0) - (x < 0); }>(), "basic:sgn");
-    add("function Rnd: double;", Native<&RandomNumber>(), "basic:rnd");
-    add("function Space(Count: integer): string;", Native<[](int64_t n) {
-            string text;
-            SetTextLength(text, n);
-            return text;
-        }>(),
-        "basic:space");
-    add("function IsNumeric(Value: variant): boolean;", Native<[](Slot v) { return ToNumber(v) == ToNumber(v); }>(),
-        "basic:isnumeric");
+    RegisterBasic(compiler);
     RegisterJavaScript(compiler);
 }
 

@@ -3,6 +3,21 @@
 #include "script/Script.h"
 
 namespace script {
+
 void RegisterLibrary(TScriptCompiler& compiler);
-void RegisterJavaScript(TScriptCompiler& compiler);  // the part that only JavaScript has
-}
+void RegisterBasic(TScriptCompiler& compiler);       // the part that only Basic has
+void RegisterJavaScript(TScriptCompiler& compiler);  // and that of JavaScript
+
+// What the languages' libraries share. Positions in texts count characters from 1.
+std::string Cased(std::string text, bool upper);
+std::string Trimmed(std::string_view text);
+std::string Part(std::string_view text, int64_t index, int64_t count);
+int64_t PositionOf(std::string_view part, std::string_view text);  // 0: isn't in it
+void SetTextLength(std::string& text, int64_t length);
+std::string Replaced(std::string_view text, std::string_view what, std::string_view with);
+double Root(double x);  // these two raise where there is none
+double Logarithm(double x);
+int64_t Rounded(double x);
+std::string Fixed(double value, int64_t digits);
+
+}  // namespace script
