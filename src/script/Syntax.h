@@ -26,6 +26,7 @@ enum class Form : uint8_t {
     Binary,
     Unary,
     Choice,
+    Inherited,  // text: the member of the base class; kids: the values; flag: "inherited" alone, with the same values
     SetOf,
     ArrayOf,
     ObjectOf,
@@ -58,6 +59,8 @@ enum class Form : uint8_t {
     RecordType,
     SetType,
     EnumType,
+    ClassType,
+    Property,
     TypeName,
     Function,
     Param,
@@ -65,6 +68,30 @@ enum class Form : uint8_t {
     Nothing
 };
 
+// What the number of a class's member says.
+enum MemberFlag : int64_t {
+    Virtual = 1,
+    Override = 2,
+    Abstract = 4,  // with Virtual
+    Constructor = 8,
+    Destructor = 16,  // is named "destroy"
+    Shared = 32,      // belongs to the class, not to each object
+    Private = 64,     // only known inside the class ...
+    Protected = 128,  // ... and in those that inherit from it ...
+    Friendly = 256,   // ... but also to all of the module, as Pascal has it
+};
+
+// A class is a TypeName whose type is a ClassType: its text names the class that it inherits from, or is empty; flag:
+// only announced, the same name follows later. Its kids, in any order (all names in lower case):
+//     Param     a field: text, type; kids: what it begins with, or none
+//     Function  a method: as all functions, with its body or null as the last kid. Pascal has the bodies outside: they
+//     are
+//               Functions with an "owner". The constructor that "New" calls is named "create".
+//     Property  text, type; kids: the Params of its index, or none; entry and library: the field or method that reads
+//     it,
+//               and the one that writes it, or empty; flag: the object itself can be indexed instead ("default").
+// Inside methods the object is the Name "self", and the names of members need nothing in front.
+//
 // Kids holds the parts in the order in which they are written; a missing part is null.
 struct Node {
     Form form;
@@ -76,6 +103,7 @@ struct Node {
     Node* type = nullptr;
     bool flag = false;  // Param: var; Step: the old value counts; Count: downwards; Call in Basic: may be an index
     std::string library{}, entry{};  // of an external routine
+    std::string owner{};             // of a method that is written outside of its class
 };
 
 struct Module {
