@@ -173,11 +173,38 @@ enum class Op : uint16_t {
     CallLibrary,
     CallAny,
     CallMethod,  // at a; b: closure or count
+    NewObject,   // a = what "new" hands to the function b
+    Delete,
+    InstanceOf,  // a = b[c] was deleted; a = b is of the class c, or of the host's class k
     Return,
     Try,
     EndTry,
     Raise,
     NilCheck
+};
+
+// What CallAny has in k; c is the register of "this". CallMethod has the last one in c.
+enum CallFlags { HasSelf = 1, Creates = 2, Spread = 4 };  // Spread: an array of values stands behind the function
+
+// The standard classes of JavaScript. Their prototypes are global variables with these numbers, made when needed.
+enum class Standard : uint8_t {
+    None,
+    Object,
+    Function,
+    Array,
+    String,
+    Number,
+    Boolean,
+    Error,
+    TypeError,
+    RangeError,
+    SyntaxError,
+    ReferenceError,
+    Map,
+    Set,
+    RegExp,
+    Date,
+    Count
 };
 
 struct Instruction {
@@ -205,6 +232,14 @@ struct Function {
     std::string library, entry;  // entry: the name as it is written, or that in the DLL
     mutable void* address = nullptr;
     bool defined = false;
+    // JavaScript. Functions that need more than their arguments are only called as values: behind what they captured
+    // stand "this", the function itself and the array of all arguments, as many of these as "extras" says.
+    uint8_t extras = 0;
+    bool rest = false;                   // the last parameter is an array of all further values
+    bool method = false;                 // or an arrow function: "new" can't call it
+    bool isClass = false;                // only "new" can call it
+    Standard standard = Standard::None;  // the class that this function creates
+    size_t global = 0;                   // the variable that keeps it as a value: it has properties
 };
 
 }  // namespace script

@@ -31,7 +31,7 @@ struct Program {
     std::deque<HostClass> classes;
     std::vector<const Function*> mains;  // of the units first
     Scope host, globals;
-    size_t globalCount = 1;  // the first register takes the results of the main parts
+    size_t globalCount = size_t(Standard::Count);  // the first one takes the results of the main parts
 };
 
 // A variable of the host: its register, and where the host keeps it.

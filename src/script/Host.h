@@ -54,6 +54,8 @@ struct Call {
     Heap& heap;
     HostObjects& objects;
     Machine& machine;
+    Slot self = Undefined;  // JavaScript's "this"
+    bool creates = false;   // called by "new"
 };
 
 struct NativeRoutine {

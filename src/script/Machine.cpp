@@ -7,7 +7,7 @@
 namespace script {
 namespace {
 
-constexpr size_t StackSize = size_t(1) << 20, DeepestCall = 50000;
+constexpr size_t DeepestCall = 50000;
 
 Items& ItemsOf(Slot slot) {
     if (!slot.o) throw Error("This array is empty");
@@ -76,7 +76,7 @@ void Machine::Run(const Function& main) {
     Execute();
 }
 
-Slot Machine::CallBack(Slot callee, const Slot* args, size_t count) {
+Slot Machine::CallBack(Slot callee, const Slot* args, size_t count, Slot self) {
     if (nested >= 50) throw Error("Functions call each other too deeply");
     // Above everything that the calling native routine may still need.
     const Frame& caller = frames.back();
@@ -91,7 +91,7 @@ Slot Machine::CallBack(Slot callee, const Slot* args, size_t count) {
         int& n;
     } const count_(nested);
     const size_t depth = frames.size();
-    CallAny(callee, base, count);
+    CallAny(callee, base, count, self);
     if (frames.size() > depth) Execute();
     return base[0];
 }
@@ -134,18 +134,19 @@ void Machine::Execute() {
         caught = problem.value.bits ? problem.value : MakeError(problem);
         auto* const map = As<Map>(caught);
         if (map && !map->Find("line")) {  // made by the script
-            map->entries.emplace_back("line", RealSlot(problem.line));
-            map->entries.emplace_back("module", AnyObject(heap.NewText(problem.module).o));
+            map->Put(heap, "line", RealSlot(problem.line), Map::Hidden);
+            map->Put(heap, "module", AnyObject(heap.NewText(problem.module).o), Map::Hidden);
         }
     }
 }
 
 Slot Machine::MakeError(const Error& error) {
     Map* const map = heap.NewMap();
-    map->entries.emplace_back("message", AnyObject(heap.NewText(error.what()).o));
-    map->entries.emplace_back("name", AnyObject(heap.NewText(error.name).o));
-    map->entries.emplace_back("line", RealSlot(error.line));
-    map->entries.emplace_back("module", AnyObject(heap.NewText(error.module).o));
+    map->prototype = Prototype(Standard::Error);
+    map->Put(heap, "message", AnyObject(heap.NewText(error.what()).o), Map::Hidden);
+    map->Put(heap, "name", AnyObject(heap.NewText(error.name).o), Map::Hidden);
+    map->Put(heap, "line", RealSlot(error.line), Map::Hidden);
+    map->Put(heap, "module", AnyObject(heap.NewText(error.module).o), Map::Hidden);
     return AnyObject(map);
 }
 
@@ -168,7 +169,7 @@ void Machine::Enter(const Function& function, const Instruction*& at, Slot*& bas
         throw Error("Functions call each other too deeply");
     if (function.code.empty()) throw Error("'" + function.entry + "' has no body");
     frames.back().at = at;
-    const size_t passed = function.params.size() + function.captured.size();
+    const size_t passed = function.params.size() + function.captured.size() + function.extras;
     for (Slot *slot = args + passed, *end = args + function.registers; slot < end; slot++) *slot = {};
     frames.push_back({&function, function.code.data(), args});
     at = function.code.data();
@@ -176,9 +177,9 @@ void Machine::Enter(const Function& function, const Instruction*& at, Slot*& bas
     if (--fuel <= 0 || heap.WantsCleaning()) Poll(base);
 }
 
-void Machine::CallNative(const Function& function, Slot* args) {
+void Machine::CallNative(const Function& function, Slot* args, Slot self, bool creates) {
     void* const freed = function.frees ? objects.Get(args[0].i) : nullptr;
-    Call call{args, heap, objects, *this};
+    Call call{args, heap, objects, *this, self, creates};
     if (function.frees) {
         if (!freed) return;
         function.native.run(call);
@@ -198,7 +199,7 @@ Slot Machine::CheckedFromAny(Slot value, const Type* type) {
 
 // Arguments of the type Any become what the function wants, and what is missing gets its default.
 void Machine::Convert(const Function& function, Slot* args, size_t given, size_t first) {
-    for (size_t i = first; i < function.params.size(); i++) {
+    for (size_t i = first; i + function.rest < function.params.size(); i++) {
         const Function::Param& param = function.params[i];
         if (param.reference) throw Error("'" + function.entry + "' changes a variable and can't be called like this");
         if (i < given)
@@ -210,26 +211,6 @@ void Machine::Convert(const Function& function, Slot* args, size_t given, size_t
         else
             throw Error("'" + function.entry + "' needs " + std::to_string(function.params.size() - first) + " values");
     }
-}
-
-// The arguments stand behind the place of the result. A script's function is only entered: its frame is new.
-void Machine::CallAny(Slot callee, Slot* args, size_t count) {
-    auto* const closure = As<Closure>(callee);
-    if (!closure) throw Error("This is no function");
-    const Function& function = *closure->function;
-    memmove(static_cast<void*>(args), args + 1, count * sizeof(Slot));
-    Convert(function, args, count);
-    if (function.native.run) {
-        CallNative(function, args);
-        args[0] = ToAny(args[0], function.result);
-        return;
-    }
-    if (function.result->kind != Kind::Any && function.result->kind != Kind::Void)
-        throw Error("'" + function.entry + "' can't be used as a value");
-    std::copy(closure->captured.begin(), closure->captured.end(), args + function.params.size());
-    const Instruction* at = frames.back().at;
-    Slot* base = nullptr;
-    Enter(function, at, base, args);
 }
 
 void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom) {
@@ -343,7 +324,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 ONE(ShlA, RealSlot(int32_t(uint32_t(Bits(B)) << (Bits(C) & 31))))
                 ONE(ShrA, RealSlot(Bits(B) >> (Bits(C) & 31)))
                 ONE(UshrA, RealSlot(uint32_t(Bits(B)) >> (Bits(C) & 31)))
-                ONE(InA, IntSlot(GetAnyItem(C, B).bits != Undefined.bits))
+                ONE(InA, IntSlot(Has(C, B)))
                 ONE(NegI, IntSlot(int64_t(-uint64_t(B.i))))
                 ONE(NegR, RealSlot(-B.d))
                 ONE(NotI, IntSlot(~B.i))
@@ -482,22 +463,27 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
             }
             case Op::GetAny:
                 frames.back().at = at;
-                A = GetAny(B, View(i.k));
+                A = GetAny(B, i.k);
                 break;
             case Op::SetAny:
                 frames.back().at = at;
-                SetAny(A, View(i.k), B);
+                SetAny(A, i.k, B);
                 break;
-            case Op::GetAnyItem: {
-                const Slot* const item = Element(B, C);
-                A = item ? *item : GetAnyItem(B, C);
+            case Op::GetAnyItem:
+                if (const Slot* const item = Element(B, C)) {
+                    A = *item;
+                } else {
+                    frames.back().at = at;
+                    A = GetAnyItem(B, C);
+                }
                 break;
-            }
             case Op::SetAnyItem:
-                if (Slot* const item = Element(A, B))
+                if (Slot* const item = Element(A, B)) {
                     *item = C;
-                else
+                } else {
+                    frames.back().at = at;
                     SetAnyItem(A, B, C);
+                }
                 break;
                 ONE(List, List(B, i.c))
                 ONE(NewMap, AnyObject(heap.NewMap()))
@@ -538,15 +524,24 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 frames.back().at = at;
                 const size_t depth = frames.size();
                 if (i.op == Op::CallAny)
-                    CallAny(A, &A, i.b);
+                    CallAny(A, &A, i.k.i & Spread ? Unpack(&A) : i.b, i.k.i & HasSelf ? C : Undefined, i.k.i & Creates);
                 else
-                    CallMethod(&A, i.b, View(i.k));
+                    CallMethod(&A, i.c & Spread ? Unpack(&A) : i.b, i.k);
                 if (frames.size() > depth) {
                     at = frames.back().at;
                     R = frames.back().base;
                 }
                 break;
             }
+                ONE(NewObject, NewObject(B))
+                ONE(Delete, IntSlot(Delete(B, C)))
+            case Op::InstanceOf:
+                frames.back().at = at;
+                if (const auto* const type = static_cast<const Type*>(i.k.p))
+                    A.i = Tag(B) == TagHost && objects.ClassOf(HostOf(B)) == type->host;
+                else
+                    A.i = InstanceOf(B, C);
+                break;
             case Op::Return:
                 R[0] = A;
                 while (!handlers.empty() && handlers.back().frame == frames.size()) handlers.pop_back();
@@ -565,9 +560,9 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 Error error(ToText(A));
                 error.value = A;
                 if (auto* const map = As<Map>(A)) {
-                    if (const Slot* const line = map->Find("line")) {  // raised again
-                        error.line = int(ToNumber(*line));
-                        if (const Slot* const module = map->Find("module")) error.module = ToText(*module);
+                    if (const auto* const line = map->Find("line")) {  // raised again
+                        error.line = int(ToNumber(line->value));
+                        if (const auto* const module = map->Find("module")) error.module = ToText(module->value);
                     }
                 }
                 throw error;

@@ -16,7 +16,20 @@ public:
 
     void Run(const Function& main);
     // For native routines that call back: a function in a slot of the type Any.
-    Slot CallBack(Slot function, const Slot* args, size_t count);
+    Slot CallBack(Slot function, const Slot* args, size_t count, Slot self = Undefined);
+    // Values of the type Any, with all that JavaScript has behind them: prototypes, getters, "toString".
+    Slot GetAny(Slot object, Slot name);
+    void SetAny(Slot object, Slot name, Slot value);
+    Slot GetAnyItem(Slot object, Slot index);
+    void SetAnyItem(Slot object, Slot index, Slot value);
+    bool Delete(Slot object, Slot index);
+    bool Has(Slot object, Slot index);
+    bool InstanceOf(Slot object, Slot type);
+    std::string TextOf(Slot value);
+    // The values that an object has besides what it is: null when it can't have any, or has none and needs none made.
+    Map* Properties(Object* object, bool make = true);
+    Map* Prototype(Standard type);
+    Map* PrototypeOf(Slot value);
     Slot& Global(size_t index) { return stack[index]; }
 
     // Asked now and then while a script runs; it may raise to stop it.
@@ -25,6 +38,7 @@ public:
     std::function<void*(const std::string& entry, const std::string& library)> onLoad;
 
 private:
+    static constexpr size_t StackSize = size_t(1) << 20;
     struct Frame {
         const Function* function;
         const Instruction* at;
@@ -39,17 +53,17 @@ private:
     void Execute();
     void Loop(const Instruction*& at, Slot*& base, size_t bottom);
     void Enter(const Function& function, const Instruction*& at, Slot*& base, Slot* args);
-    void CallNative(const Function& function, Slot* args);
+    void CallNative(const Function& function, Slot* args, Slot self = Undefined, bool creates = false);
     void CallLibrary(const Function& function, Slot* args);
-    void CallAny(Slot callee, Slot* args, size_t count);
-    void CallMethod(Slot* args, size_t count, std::string_view name);
+    void CallAny(Slot callee, Slot* args, size_t count, Slot self = Undefined, bool creates = false);
+    size_t Unpack(Slot* args);
+    bool CallOfFunction(Slot* args, size_t count, std::string_view name);
+    void CallMethod(Slot* args, size_t count, Slot name);
+    Slot NewObject(Slot callee);
+    Slot Value(const Map::Entry& entry, Slot self);
     void CallHostMethod(Slot* args, size_t count, std::string_view name);
     void Convert(const Function& function, Slot* args, size_t given, size_t first = 0);
     Slot CheckedFromAny(Slot value, const Type* type);
-    Slot GetAny(Slot object, std::string_view name);
-    void SetAny(Slot object, std::string_view name, Slot value);
-    Slot GetAnyItem(Slot object, Slot index);
-    void SetAnyItem(Slot object, Slot index, Slot value);
     Slot List(Slot object, bool keys);
     Slot Add(Slot a, Slot b);
     Slot MakeError(const Error& error);

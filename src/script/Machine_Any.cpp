@@ -20,50 +20,52 @@ void Machine::CallHostMethod(Slot* args, size_t count, std::string_view name) {
     args[0] = ToAny(args[0], method.result);
 }
 
-void Machine::CallMethod(Slot* args, size_t count, std::string_view name) {
-    if (Tag(args[0]) == TagHost) return CallHostMethod(args, count, name);
-    if (IsObject(args[0]))
-        if (auto* const map = As<Map>(args[0]))
-            if (const Slot* const member = map->Find(name)) return CallAny(*member, args, count);
-    if (Tag(args[0]) == TagNone) throw Error("'" + std::string(name) + "' is called for nothing (null)");
-    Call call{args, heap, objects, *this};
-    if (!CallValueMethod(call, count, name)) throw Error("There is no method '" + std::string(name) + "' here");
-}
-
-Slot Machine::GetAny(Slot object, std::string_view name) {
-    if (Tag(object) == TagNone) throw Error("'" + std::string(name) + "' is asked of nothing (null)");
-    std::string lower(name);
-    for (char& c : lower) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
+Slot Machine::GetAny(Slot object, Slot name) {
+    if (Tag(object) == TagNone) throw Error("'" + std::string(View(name)) + "' is asked of nothing (null)");
+    const auto lower = [&] {
+        std::string text(View(name));
+        for (char& c : text) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
+        return text;
+    };
     if (Tag(object) == TagHost) {
         const int64_t id = HostOf(object);
         const HostClass* const type = objects.ClassOf(id);
         objects.Get(id);
-        const auto found = type->members.find(lower);
+        const auto found = type->members.find(lower());
         if (found == type->members.end() || !found->second.get)
-            throw Error("'" + type->name + "' has no property '" + std::string(name) + "'");
+            throw Error("'" + type->name + "' has no property '" + std::string(View(name)) + "'");
         Slot* const args = frames.back().base + frames.back().function->registers;
         args[0].i = id;
         CallNative(*found->second.get, args);
         return ToAny(args[0], found->second.type);
     }
-    if (!IsObject(object)) return Undefined;
-    if (auto* const map = As<Map>(object)) {
-        const Slot* entry = map->Find(name);
-        if (!entry) entry = map->Find(lower);  // Pascal's E.Message
-        return entry ? *entry : Undefined;
-    }
+    const auto* const text = static_cast<const Text*>(name.o);
     auto* const items = As<Items>(object);
     if (items && items->type->kind == Kind::Record) {
+        const std::string field = lower();
         for (size_t i = 0; i < items->slots.size(); i++)
-            if (items->type->fields[i].name == lower) return ToAny(items->slots[i], items->type->fields[i].type);
+            if (items->type->fields[i].name == field) return ToAny(items->slots[i], items->type->fields[i].type);
         return Undefined;
     }
-    if (name == "length") return RealSlot(double(items ? items->slots.size() : Letters({.o = ObjectOf(object)})));
+    if (IsObject(object) && View(name) == "length") {
+        if (items) return RealSlot(double(items->slots.size()));
+        if (IsText(object)) return RealSlot(double(Letters({.o = ObjectOf(object)})));
+    }
+    Map* const own = IsObject(object) ? Properties(ObjectOf(object), View(name) == "prototype") : nullptr;
+    if (own)
+        if (const Map::Entry* const entry = own->Look(text)) return Value(*entry, object);
+    if (Map* const behind = PrototypeOf(object); behind && behind != own)
+        if (const Map::Entry* const entry = behind->Look(text)) return Value(*entry, object);
+    if (As<Map>(object))  // Pascal's E.Message
+        if (const Map::Entry* const entry = own->Find(lower())) return Value(*entry, object);
     return Undefined;
 }
 
-void Machine::SetAny(Slot object, std::string_view name, Slot value) {
-    std::string lower(name);
+void Machine::SetAny(Slot object, Slot name, Slot value) {
+    const auto shown = [&] { return "'" + std::string(View(name)) + "'"; };
+    if (Tag(object) == TagNone) throw Error(shown() + " of nothing (null) is set");
+    std::string lower;
+    if (!As<Map>(object)) lower = View(name);
     for (char& c : lower) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
     if (Tag(object) == TagHost) {
         const int64_t id = HostOf(object);
@@ -71,39 +73,44 @@ void Machine::SetAny(Slot object, std::string_view name, Slot value) {
         objects.Get(id);
         const auto found = type->members.find(lower);
         if (found == type->members.end() || !found->second.set)
-            throw Error("'" + type->name + "' has no property '" + std::string(name) + "' that can be changed");
+            throw Error("'" + type->name + "' has no property " + shown() + " that can be changed");
         Slot* const args = frames.back().base + frames.back().function->registers;
         args[0].i = id;
         args[1] = CheckedFromAny(value, found->second.type);
         return CallNative(*found->second.set, args);
     }
-    if (IsObject(object)) {
-        if (auto* const map = As<Map>(object)) {
-            if (Slot* const entry = map->Find(name)) {
-                *entry = value;
+    auto* const items = As<Items>(object);
+    if (items && items->type->kind == Kind::Record) {
+        for (size_t i = 0; i < items->slots.size(); i++)
+            if (const Type::Field& field = items->type->fields[i]; field.name == lower) {
+                items->slots[i] = heap.Copy(CheckedFromAny(value, field.type), field.type);
                 return;
             }
-            heap.Grow(map, 64 + name.size());
-            map->entries.emplace_back(name, value);
-            return;
-        }
-        auto* const items = As<Items>(object);
-        if (items && items->type->kind == Kind::Record) {
-            for (size_t i = 0; i < items->slots.size(); i++)
-                if (const Type::Field& field = items->type->fields[i]; field.name == lower) {
-                    items->slots[i] = heap.Copy(CheckedFromAny(value, field.type), field.type);
-                    return;
-                }
-        } else if (items && name == "length" && items->type->kind == Kind::Array) {
-            const double wanted = ToNumber(value);
-            if (!(wanted >= 0 && wanted < 1e9)) throw Error("An array can't have this length");
-            const size_t length = size_t(wanted), old = items->slots.size();
-            if (length > old) heap.Grow(items, (length - old) * sizeof(Slot));
-            items->slots.resize(length, items->type->element->kind == Kind::Any ? Undefined : Slot{});
-            return;
-        }
+        throw Error(shown() + " can't be set here");
     }
-    throw Error("'" + std::string(name) + "' can't be set here");
+    if (items && lower == "length" && items->type->kind == Kind::Array) {
+        const double wanted = ToNumber(value);
+        if (!(wanted >= 0 && wanted < 1e9)) throw Error("An array can't have this length");
+        const size_t length = size_t(wanted), old = items->slots.size();
+        if (length > old) heap.Grow(items, (length - old) * sizeof(Slot));
+        items->slots.resize(length, items->type->element->kind == Kind::Any ? Undefined : Slot{});
+        return;
+    }
+    Map* const map = IsObject(object) ? Properties(ObjectOf(object)) : nullptr;
+    if (!map) throw Error(shown() + " can't be set here");
+    const Map::Entry* const old = map->Look(static_cast<const Text*>(name.o));
+    if (old && old->flags & Map::Accessor) {
+        const Slot set = As<Items>(old->value)->slots[1];
+        if (set.bits == Undefined.bits) throw Error(shown() + " can only be read");
+        CallBack(set, &value, 1, object);
+        return;
+    }
+    if (old && old->flags & Map::Fixed) return;  // as JavaScript does it
+    const bool own = old && (!map->prototype || map->Find(static_cast<const Text*>(name.o)) == old);
+    if (own)
+        const_cast<Map::Entry*>(old)->value = value;
+    else if (!map->closed)
+        map->Put(heap, name, value);
 }
 
 Slot Machine::GetAnyItem(Slot object, Slot index) {
@@ -111,7 +118,8 @@ Slot Machine::GetAnyItem(Slot object, Slot index) {
     if (!IsObject(object)) return Undefined;
     Object* const o = ObjectOf(object);
     auto* const items = As<Items>(o);
-    if (items && items->type->element && (IsNumber(index) || Tag(index) == TagBool)) {
+    if (items && items->type->element &&
+        (IsNumber(index) || Tag(index) == TagBool || (IsText(index) && ToNumber(index) == ToNumber(index)))) {
         const double at = ToNumber(index) - double(items->type->low);
         if (!(at >= 0 && at < double(items->slots.size())) || at != std::floor(at)) return Undefined;
         return ToAny(items->slots[size_t(at)], items->type->element);
@@ -120,13 +128,14 @@ Slot Machine::GetAnyItem(Slot object, Slot index) {
         if (!(index.d >= 0 && index.d < double(Letters({.o = o})))) return Undefined;
         return AnyObject(heap.NewText(LetterAt({.o = o}, int64_t(index.d))).o);
     }
-    return GetAny(object, ToText(index));
+    return GetAny(object, IsText(index) ? Slot{.o = ObjectOf(index)} : heap.NewText(TextOf(index)));
 }
 
 void Machine::SetAnyItem(Slot object, Slot index, Slot value) {
     if (Tag(object) == TagNone) throw Error("An element of nothing (null) is set");
     auto* const items = As<Items>(object);
-    if (!items || !items->type->element) return SetAny(object, ToText(index), value);
+    if (!items || !items->type->element || (IsText(index) && !(ToNumber(index) == ToNumber(index))))
+        return SetAny(object, IsText(index) ? Slot{.o = ObjectOf(index)} : heap.NewText(TextOf(index)), value);
     const double at = ToNumber(index) - double(items->type->low);
     const bool grows = items->type == &AnyArrayType;
     if (!(at >= 0 && at < (grows ? 1e8 : double(items->slots.size()))) || at != std::floor(at))
@@ -149,8 +158,11 @@ Slot Machine::List(Slot object, bool keys) {
         list->slots.push_back(value);
     };
     Object* const o = ObjectOf(object);
-    if (const auto* const map = As<Map>(o)) {
-        for (const auto& [name, value] : map->entries) add(keys ? AnyObject(heap.NewText(name).o) : value);
+    if (auto* const map = As<Map>(o)) {
+        for (Map* owner = map; owner; owner = keys ? owner->prototype : nullptr)
+            for (const Map::Entry* const entry : owner->Listed())
+                if (owner == map || map->Look(entry->name) == entry)
+                    add(keys ? AnyObject(entry->name) : Value(*entry, object));
     } else if (const auto* const items = As<Items>(o); items && items->type->element) {
         for (size_t i = 0; i < items->slots.size(); i++)
             add(keys ? RealSlot(double(i)) : ToAny(items->slots[i], items->type->element));
@@ -170,7 +182,8 @@ Slot Machine::List(Slot object, bool keys) {
 Slot Machine::Add(Slot a, Slot b) {
     if (!IsObject(a) && !IsObject(b)) return AnyNumber(ToNumber(a) + ToNumber(b));
     if (IsText(a) && IsText(b)) return AnyObject(heap.NewText(View({.o = ObjectOf(a)}), View({.o = ObjectOf(b)})).o);
-    return AnyObject(heap.NewText(ToText(a), ToText(b)).o);
+    const std::string first = TextOf(a), second = TextOf(b);
+    return AnyObject(heap.NewText(first, second).o);
 }
 
 }  // namespace script

@@ -289,7 +289,7 @@ bool CallValueMethod(Call& call, size_t count, std::string_view name) {
     auto* const items = As<Items>(object);
     if (items && items->type == &AnyArrayType) return ArrayMethod(work, items, name);
     if (auto* const map = As<Map>(object); map && name == "hasOwnProperty") {
-        work.Return(AnyBool(map->Find(ToText(work.Arg(0)))));
+        work.Return(AnyBool(map->Find(ToText(work.Arg(0))) != nullptr));
         return true;
     }
     return false;

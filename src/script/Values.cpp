@@ -141,10 +141,19 @@ Slot Heap::Letter(unsigned code) {
         Text* const text = Add(new (::operator new(sizeof(Text))) Text, sizeof(Text));
         text->length = text->letters = 1;
         text->data[0] = char(code);
-        text->pinned = true;
+        text->pinned = text->unique = true;
         Letters[code] = text;
     }
     return {.o = Letters[code]};
+}
+
+Slot Heap::Name(std::string_view name) {
+    if (const auto found = Names.find(name); found != Names.end()) return {.o = found->second};
+    const Slot slot = NewText(name);
+    if (!slot.o || slot.o->unique) return slot;
+    slot.o->pinned = slot.o->unique = true;
+    Names.emplace(View(slot), static_cast<Text*>(slot.o));
+    return slot;
 }
 
 Items* Heap::NewItems(const Type* type, size_t count) {
@@ -202,15 +211,17 @@ void Heap::Mark(Slot slot) {
     Pending.push_back(slot.o);
 }
 
+void Extended::Trace(Heap& heap) {
+    heap.Mark({.o = properties});
+}
 void Items::Trace(Heap& heap) {
+    Extended::Trace(heap);
     const Kind kind = type && type->element ? type->element->kind : Kind::Any;
     if (kind == Kind::Int || kind == Kind::Real || kind == Kind::Bool) return;
     for (const Slot slot : slots) heap.Mark(slot);
 }
-void Map::Trace(Heap& heap) {
-    for (const auto& [name, slot] : entries) heap.Mark(slot);
-}
 void Closure::Trace(Heap& heap) {
+    Extended::Trace(heap);
     for (const Slot slot : captured) heap.Mark(slot);
 }
 
@@ -238,12 +249,6 @@ void Heap::Clean(const Slot* begin, const Slot* end) {
         }
     }
     Threshold = std::max(size_t(32) << 20, Used * 2);
-}
-
-Slot* Map::Find(std::string_view name) {
-    for (auto& [key, value] : entries)
-        if (key == name) return &value;
-    return nullptr;
 }
 
 // ---- Any
@@ -366,8 +371,8 @@ std::string ToText(Slot any, int depth) {
     if (!object) return "";
     if (const Text* const text = As<Text>(object)) return std::string(text->View());
     if (Map* const map = As<Map>(object)) {
-        const Slot* const message = map->Find("message");
-        return message && IsObject(*message) ? ToText(*message) : "[object]";
+        const Map::Entry* const message = map->Find("message");
+        return message && IsText(message->value) ? ToText(message->value) : "[object Object]";
     }
     const Items* const items = As<Items>(object);
     if (!items) return "[function]";

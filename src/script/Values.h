@@ -9,6 +9,7 @@
 #include <stdexcept>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -75,7 +76,8 @@ struct Object {
     const Type* type = nullptr;
     size_t size = 0;
     const ObjectForm form;
-    bool marked = false, pinned = false, pooled = false;
+    bool marked : 1 = false, pinned : 1 = false, pooled : 1 = false;
+    bool unique : 1 = false;  // a text of which there is only this one: see Heap::Name
 };
 
 // Never changes. No object at all is the empty text.
@@ -83,26 +85,65 @@ struct Text : Object {
     static constexpr ObjectForm Form = ObjectForm::Text;
     Text() : Object(Form) {}
     uint32_t length, letters;  // in bytes of UTF-8, and in characters
+    mutable uint32_t hash = 0;
     char data[8];
     std::string_view View() const { return {data, length}; }
 };
-struct Items : Object {  // an array or a record
+// A JavaScript object, or an exception: named values, and those of its prototype behind them.
+struct Map : Object {
+    static constexpr ObjectForm Form = ObjectForm::Map;
+    enum Flags : uint8_t {
+        Hidden = 1,    // loops and lists pass it over
+        Fixed = 2,     // can't be changed
+        Accessor = 4,  // its value is an array of two functions, which get and set it
+        Gone = 8       // deleted
+    };
+    struct Entry {
+        const Text* name;
+        Slot value;
+        uint8_t flags;
+        std::string_view Name() const { return name ? name->View() : std::string_view(); }
+    };
+    Map() : Object(Form) {}
+    // The entry of this object itself, and the same with those of its prototypes; null when there is none.
+    Entry* Find(std::string_view name);
+    Entry* Find(const Text* name);
+    Entry* Look(const Text* name);
+    // Sets a value, whatever was there; names come from Heap::Name or are texts of the script.
+    void Put(Heap& heap, Slot name, Slot value, uint8_t flags = 0);
+    void Put(Heap& heap, std::string_view name, Slot value, uint8_t flags = 0);
+    bool Delete(std::string_view name);
+    // What loops and lists see, in JavaScript's order: numbers first.
+    std::vector<const Entry*> Listed(bool hidden = false) const;
+    bool SetPrototype(Map* map);  // false: it would be its own
+    void Trace(Heap&) override;
+
+    Map* prototype = nullptr;
+    bool closed = false;  // takes no new entries
+
+private:
+    void Index();
+    std::vector<Entry> entries;   // in the order in which they came
+    std::vector<uint32_t> index;  // positions by hash, counted from 1, once there are many
+    size_t gone = 0;
+};
+// Any other object that JavaScript may give values of its own, or another prototype than its like: see
+// Machine::Properties.
+struct Extended : Object {
+    using Object::Object;
+    Map* properties = nullptr;  // made when needed
+    void Trace(Heap&) override;
+};
+struct Items : Extended {  // an array or a record
     static constexpr ObjectForm Form = ObjectForm::Items;
-    Items() : Object(Form) {}
+    Items() : Extended(Form) {}
     std::vector<Slot> slots;
     void Trace(Heap&) override;
 };
-struct Map : Object {  // a JavaScript object, or an exception
-    static constexpr ObjectForm Form = ObjectForm::Map;
-    Map() : Object(Form) {}
-    std::vector<std::pair<std::string, Slot>> entries;
-    Slot* Find(std::string_view name);
-    void Trace(Heap&) override;
-};
 struct Function;
-struct Closure : Object {  // a function as a value, with the variables around it that it uses
+struct Closure : Extended {  // a function as a value, with the variables around it that it uses
     static constexpr ObjectForm Form = ObjectForm::Closure;
-    Closure() : Object(Form) {}
+    Closure() : Extended(Form) {}
     const Function* function;
     std::vector<Slot> captured;
     void Trace(Heap&) override;
@@ -124,7 +165,8 @@ public:
     Heap(const Heap&) = delete;
     ~Heap();
     Slot NewText(std::string_view first, std::string_view second = {});
-    Slot Letter(unsigned code);  // a text of one character
+    Slot Letter(unsigned code);        // a text of one character
+    Slot Name(std::string_view text);  // a text that stays, and is the same object each time; for those of programs
     Items* NewItems(const Type* type, size_t count);
     Map* NewMap();
     Closure* NewClosure(const Function* function);
@@ -155,6 +197,7 @@ private:
     size_t Used = 0, Threshold = size_t(32) << 20;
     std::vector<Object*> Known, Pending;  // while it cleans
     Object* Letters[128] = {};
+    std::unordered_map<std::string_view, Text*> Names;
 };
 
 // ---- Any

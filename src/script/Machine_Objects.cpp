@@ -1,0 +1,230 @@
+// JavaScript's objects: prototypes, "this", what "new" makes, and calls of functions that are values.
+#include <cstring>
+
+#include "script/Machine.h"
+
+namespace script {
+namespace {
+
+// Stands for a function whose first values are settled: captured are the function, its "this" and these values.
+const Function Bound = [] {
+    Function function;
+    function.name = function.entry = "bound";
+    function.method = true;
+    return function;
+}();
+
+}  // namespace
+
+Map* Machine::Prototype(Standard type) {
+    Slot& slot = stack[size_t(type)];
+    if (slot.o) return static_cast<Map*>(slot.o);
+    Map* const map = heap.NewMap();
+    slot.o = map;
+    if (type >= Standard::TypeError && type <= Standard::ReferenceError)
+        map->prototype = Prototype(Standard::Error);
+    else if (type != Standard::Object)
+        map->prototype = Prototype(Standard::Object);
+    static constexpr const char* errors[] = {"Error", "TypeError", "RangeError", "SyntaxError", "ReferenceError"};
+    if (type >= Standard::Error && type <= Standard::ReferenceError) {
+        const char* const name = errors[size_t(type) - size_t(Standard::Error)];
+        map->Put(heap, "name", AnyObject(heap.Name(name).o), Map::Hidden);
+        map->Put(heap, "message", AnyObject(nullptr), Map::Hidden);
+    }
+    return map;
+}
+
+Map* Machine::PrototypeOf(Slot value) {
+    if (IsNumber(value)) return Prototype(Standard::Number);
+    if (Tag(value) == TagBool) return Prototype(Standard::Boolean);
+    if (!IsObject(value)) return nullptr;
+    if (IsText(value)) return Prototype(Standard::String);
+    Object* const object = ObjectOf(value);
+    if (const auto* const map = As<Map>(object)) {
+        if (map->prototype) return map->prototype;
+        return map == stack[size_t(Standard::Object)].o ? nullptr : Prototype(Standard::Object);
+    }
+    if (const Map* const own = Properties(object, false); own && own->prototype) return own->prototype;
+    if (As<Closure>(object)) return Prototype(Standard::Function);
+    if (As<Items>(object)) return Prototype(Standard::Array);
+    return Prototype(Standard::Object);
+}
+
+Map* Machine::Properties(Object* object, bool make) {
+    if (!object || object->form == ObjectForm::Text) return nullptr;
+    if (auto* const map = As<Map>(object)) return map;
+    auto* const extended = static_cast<Extended*>(object);
+    if (extended->properties || !make) return extended->properties;
+    Map* const own = extended->properties = heap.NewMap();
+    auto* const closure = As<Closure>(object);
+    if (closure && !closure->function->method) {
+        const Standard standard = closure->function->standard;
+        Map* const prototype = standard == Standard::None ? heap.NewMap() : Prototype(standard);
+        prototype->Put(heap, "constructor", AnyObject(closure), Map::Hidden);
+        own->Put(heap, "prototype", AnyObject(prototype), Map::Hidden);
+    }
+    return own;
+}
+
+Slot Machine::Value(const Map::Entry& entry, Slot self) {
+    if (!(entry.flags & Map::Accessor)) return entry.value;
+    const Slot get = As<Items>(entry.value)->slots[0];
+    return get.bits == Undefined.bits ? Undefined : CallBack(get, nullptr, 0, self);
+}
+
+bool Machine::Delete(Slot object, Slot index) {
+    if (auto* const items = As<Items>(object); items && items->type == &AnyArrayType && IsNumber(index)) {
+        SetAnyItem(object, index, Undefined);
+        return true;
+    }
+    Map* const map = IsObject(object) ? Properties(ObjectOf(object), false) : nullptr;
+    const std::string name = TextOf(index);
+    const Map::Entry* const entry = map ? map->Find(name) : nullptr;
+    if (entry && entry->flags & Map::Fixed) return false;
+    if (entry) map->Delete(name);
+    return true;
+}
+
+bool Machine::Has(Slot object, Slot index) {
+    if (!IsObject(object) || IsText(object)) throw Error("'in' needs an object or an array");
+    if (const auto* const items = As<Items>(object); items && items->type->element) {
+        const double at = ToNumber(index) - double(items->type->low);
+        if (at == at) return at >= 0 && at < double(items->slots.size());
+    }
+    const std::string name = TextOf(index);
+    for (Map* map : {Properties(ObjectOf(object), false), PrototypeOf(object)})
+        for (; map; map = map->prototype)
+            if (map->Find(name)) return true;
+    return GetAny(object, heap.NewText(name)).bits != Undefined.bits;
+}
+
+bool Machine::InstanceOf(Slot object, Slot type) {
+    if (!As<Closure>(type)) throw Error("'instanceof' needs a class");
+    const Slot wanted = GetAny(type, heap.Name("prototype"));
+    if (!IsObject(object) || IsText(object) || !As<Map>(wanted)) return false;
+    for (const Map* map = PrototypeOf(object); map; map = map->prototype)
+        if (map == ObjectOf(wanted)) return true;
+    return wanted.bits == AnyObject(Prototype(Standard::Object)).bits;
+}
+
+// Who calls it with "toString" of its own.
+std::string Machine::TextOf(Slot value) {
+    auto* const map = As<Map>(value);
+    if (!map) return ToText(value);
+    const Map::Entry* const method = map->Look(static_cast<const Text*>(heap.Name("toString").o));
+    if (!method || !As<Closure>(method->value)) return ToText(value);
+    return ToText(CallBack(method->value, nullptr, 0, value));
+}
+
+// ---- Calls
+
+// Standard classes make their objects themselves.
+Slot Machine::NewObject(Slot callee) {
+    auto* const closure = As<Closure>(callee);
+    if (!closure || (closure->function->method && closure->function != &Bound))
+        throw Error(closure ? "'" + closure->function->entry + "' is no class" : "'new' needs a class");
+    if (closure->function == &Bound) return NewObject(closure->captured[0]);
+    if (closure->function->native.run) return Undefined;
+    Map* const map = heap.NewMap();
+    const Map::Entry* const prototype = Properties(closure)->Find("prototype");
+    if (prototype) map->prototype = As<Map>(prototype->value);
+    return AnyObject(map);
+}
+
+// Puts the values of the array behind args[0] in its place.
+size_t Machine::Unpack(Slot* args) {
+    const auto* const items = As<Items>(args[1]);
+    const size_t count = items ? items->slots.size() : 0;
+    if (args + count + 1000 > stack.get() + StackSize) throw Error("These are too many values");
+    for (size_t i = 0; i < count; i++) args[i + 1] = ToAny(items->slots[i], items->type->element);
+    return count;
+}
+
+// The arguments stand behind the place of the result. A script's function is only entered: its frame is new.
+void Machine::CallAny(Slot callee, Slot* args, size_t count, Slot self, bool creates) {
+    auto* const closure = As<Closure>(callee);
+    if (!closure) throw Error("This is no function");
+    const Function& function = *closure->function;
+    if (&function == &Bound) {
+        const size_t first = closure->captured.size() - 2;
+        if (args + count + first + 1000 > stack.get() + StackSize) throw Error("These are too many values");
+        memmove(static_cast<void*>(args + 1 + first), args + 1, count * sizeof(Slot));
+        std::copy(closure->captured.begin() + 2, closure->captured.end(), args + 1);
+        return CallAny(closure->captured[0], args, count + first, creates ? self : closure->captured[1], creates);
+    }
+    if (function.isClass && !creates) throw Error("The class '" + function.entry + "' needs 'new'");
+    memmove(static_cast<void*>(args), args + 1, count * sizeof(Slot));
+    const auto listed = [&](size_t from) {
+        Items* const list = heap.NewItems(&AnyArrayType, 0);
+        if (from < count) {
+            heap.Grow(list, (count - from) * sizeof(Slot));
+            list->slots.assign(args + from, args + count);
+        }
+        return list;
+    };
+    const size_t params = function.params.size();
+    Items* const all = function.extras > 2 ? listed(0) : nullptr;
+    Items* const rest = function.rest ? listed(params - 1) : nullptr;
+    Convert(function, args, count);
+    if (rest) args[params - 1] = function.params.back().type->kind == Kind::Any ? AnyObject(rest) : Slot{.o = rest};
+    if (function.native.run) {
+        CallNative(function, args, self, creates);
+        args[0] = ToAny(args[0], function.result);
+        // The object of a class that extends a standard one.
+        const auto* const made = creates ? As<Map>(self) : nullptr;
+        if (made && IsObject(args[0]) && !IsText(args[0]) && ObjectOf(args[0]) != made)
+            Properties(ObjectOf(args[0]))->prototype = made->prototype;
+        return;
+    }
+    if (function.result->kind != Kind::Any && function.result->kind != Kind::Void)
+        throw Error("'" + function.entry + "' can't be used as a value");
+    std::copy(closure->captured.begin(), closure->captured.end(), args + params);
+    const Slot extras[] = {self, callee, AnyObject(all)};
+    std::copy(extras, extras + function.extras, args + params + closure->captured.size());
+    const Instruction* at = frames.back().at;
+    Slot* base = nullptr;
+    Enter(function, at, base, args);
+}
+
+// What every function can do: call, apply, bind.
+bool Machine::CallOfFunction(Slot* args, size_t count, std::string_view name) {
+    const Slot function = args[0], self = count ? args[1] : Undefined;
+    if (name == "call") {
+        if (count) memmove(static_cast<void*>(args + 1), args + 2, --count * sizeof(Slot));
+        CallAny(function, args, count, self);
+    } else if (name == "apply") {
+        args[1] = count > 1 ? args[2] : Undefined;
+        CallAny(function, args, Unpack(args), self);
+    } else if (name == "bind") {
+        Closure* const bound = heap.NewClosure(&Bound);
+        bound->captured = {function, self};
+        if (count > 1) bound->captured.insert(bound->captured.end(), args + 2, args + 1 + count);
+        args[0] = AnyObject(bound);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+void Machine::CallMethod(Slot* args, size_t count, Slot name) {
+    const std::string_view text = View(name);
+    const Slot self = args[0];
+    if (Tag(self) == TagHost) return CallHostMethod(args, count, text);
+    if (Tag(self) == TagNone) throw Error("'" + std::string(text) + "' is called for nothing (null)");
+    const auto* const key = static_cast<const Text*>(name.o);
+    const auto called = [&](Map* map) {
+        const Map::Entry* const member = map ? map->Look(key) : nullptr;
+        if (!member) return false;
+        const Slot function = Value(*member, self);
+        if (!As<Closure>(function)) throw Error("'" + std::string(text) + "' is no function");
+        CallAny(function, args, count, self);
+        return true;
+    };
+    if (IsObject(self) && called(Properties(ObjectOf(self), false))) return;
+    if (called(PrototypeOf(self))) return;
+    if (As<Closure>(self) && CallOfFunction(args, count, text)) return;
+    Call call{args, heap, objects, *this};
+    if (!CallValueMethod(call, count, text)) throw Error("There is no method '" + std::string(text) + "' here");
+}
+
+}  // namespace script
