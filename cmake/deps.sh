@@ -13,7 +13,7 @@ exec 9>"$deps/lock"; flock 9
 # Source package -> upstream version that this tree was built and tested with.
 declare -A version=(
   [libogg]=1.3.5 [libvorbis]=1.3.7 [flac]=1.4.2+ds [wavpack]=5.6.0 [lame]=3.100
-  [libpng1.6]=1.6.39 [freetype]=2.12.1+dfsg [libpolyclipping]=6.4.2
+  [libpng1.6]=1.6.39 [freetype]=2.12.1+dfsg [libpolyclipping]=6.4.2 [pcre2]=10.42
   [libsoxr]=0.1.3 [fftw3]=3.3.10
 )
 
@@ -77,6 +77,8 @@ build_lame() {
 build_libpng1.6() { with_cmake libpng1.6 -DPNG_SHARED=OFF -DPNG_TESTS=OFF; }
 # Only the outlines are wanted: no compressed fonts, no bitmaps, no shaping library.
 build_freetype() { with_cmake freetype -DFT_DISABLE_ZLIB=ON -DFT_DISABLE_BZIP2=ON -DFT_DISABLE_PNG=ON -DFT_DISABLE_HARFBUZZ=ON -DFT_DISABLE_BROTLI=ON; }
+# Regular expressions of scripts: texts in UTF-8, and no code made at run time.
+build_pcre2() { with_cmake pcre2 -DPCRE2_SUPPORT_JIT=OFF -DPCRE2_BUILD_PCRE2GREP=OFF -DPCRE2_BUILD_TESTS=OFF; }
 # Makes outlines of the strokes that the glyph fonts are drawn with. Used while building, never shipped.
 build_libpolyclipping() { with_cmake libpolyclipping/cpp; }
 # Yardsticks for the benchmarks, which fetch them: never linked into anything that ships.
@@ -94,5 +96,5 @@ need() {
   touch "$deps/$name.done"
 }
 
-[ $# -gt 0 ] || set -- libogg libvorbis flac wavpack lame libpng1.6 freetype libpolyclipping
+[ $# -gt 0 ] || set -- libogg libvorbis flac wavpack lame libpng1.6 freetype libpolyclipping pcre2
 for name; do need "$name"; done
