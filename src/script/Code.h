@@ -1,6 +1,8 @@
 #pragma once
 // The form that all languages are compiled to: instructions on the registers of a function, whose types were settled
 // by the compiler. A called function's registers begin at its first argument; the result takes that one's place.
+#include <map>
+
 #include "script/Host.h"
 
 namespace script {
@@ -180,7 +182,13 @@ enum class Op : uint16_t {
     Try,
     EndTry,
     Raise,
-    NilCheck
+    NilCheck,
+    NewInstance,
+    FreeObject,   // a = an object of the class k; a is freed
+    CheckObject,  // a is there, and not freed
+    CallVirtual,  // at a; k: the place in the table of its class
+    IsClass,
+    AsClass  // a = b is an object of the class k; a = b, which must be one
 };
 
 // What CallAny has in k; c is the register of "this". CallMethod has the last one in c.
@@ -240,6 +248,29 @@ struct Function {
     bool isClass = false;                // only "new" can call it
     Standard standard = Standard::None;  // the class that this function creates
     size_t global = 0;                   // the variable that keeps it as a value: it has properties
+    const Type* owner = nullptr;         // of a method: its class
+    bool self = false;                   // its first parameter is the object
+    int slot = -1;                       // of a virtual method: its place in the table of the class
 };
+
+// What a class that a script declares has, besides its fields.
+struct ClassDetails {
+    struct Member {
+        enum Kind { Field, Variable, Method, Property } kind;
+        const Type* type = &VoidType;
+        const Type* owner = nullptr;  // the class that declares it
+        int64_t flags = 0;            // see MemberFlag
+        size_t index = 0;             // of a field, or of the global variable that all objects share
+        const Function* method = nullptr;
+        const Member *read = nullptr, *write = nullptr;  // of a property
+        size_t indexes = 0;
+    };
+    std::string module;
+    const Type* base = nullptr;
+    std::map<std::string, Member, std::less<>> members{};  // with those of the base class
+    std::vector<const Function*> table{nullptr};           // of the virtual methods; the first is the destructor
+    const Member* indexed = nullptr;                       // what object[i] means
+};
+bool Inherits(const Type* type, const Type* base);
 
 }  // namespace script

@@ -25,7 +25,8 @@ void Collect(const Node* node, bool inside, std::set<std::string, std::less<>>& 
     for (const Node* const kid : node->kids) Collect(kid, inside || node->form == Form::Function, names);
 }
 
-// The names that a function declares itself: they hide those of the functions around it.
+}  // namespace
+
 void CollectOwn(const Node* node, std::set<std::string, std::less<>>& names) {
     if (!node) return;
     if (node->form == Form::Var || node->form == Form::Const || node->form == Form::Function ||
@@ -34,8 +35,6 @@ void CollectOwn(const Node* node, std::set<std::string, std::less<>>& names) {
     if (node->form == Form::Function) return;
     for (const Node* const kid : node->kids) CollectOwn(kid, names);
 }
-
-}  // namespace
 
 Generator::Generator(Program& program, Module& module, std::vector<Message>& errors)
     : program(program), module(module), errors(errors) {}
@@ -67,17 +66,25 @@ void Generator::Declarations(const std::vector<Node*>& nodes) {
             errors.push_back({error.what(), module.name, error.line ? error.line : node->line});
         }
     };
+    for (const Node* const node : nodes)
+        if (node && node->form == Form::TypeName && node->type->form == Form::ClassType)
+            guarded(node, [&] { AnnounceClass(*node); });
     // Pascal: in their order, since a type may need a constant. What the others declare is known everywhere.
     for (const Node* const node : nodes) {
         if (!node) continue;
         if (node->form == Form::Const) guarded(node, [&] { DeclareConstant(*node); });
         if (node->form == Form::TypeName)
             guarded(node, [&] {
+                if (node->type->form == Form::ClassType) {
+                    if (node->type->flag) return;
+                    return DeclareClass(const_cast<Type*>(own.at(node->text).type));
+                }
                 const Type* type = TypeOf(node->type);
                 body->scope[node->text] = {Symbol::TypeName, 0, type};
                 if (body->main) own[node->text] = {Symbol::TypeName, 0, type};
             });
-        if (node->form == Form::Function) guarded(node, [&] { DeclareRoutine(*node); });
+        if (node->form == Form::Function)
+            guarded(node, [&] { node->owner.empty() ? DeclareRoutine(*node) : ImplementMethod(*node); });
         if (module.language == Language::Pascal && node->form == Form::Var)
             guarded(node, [&] { DeclareVariable(node->text, TypeOf(node->type)); });
     }
@@ -85,9 +92,15 @@ void Generator::Declarations(const std::vector<Node*>& nodes) {
         for (const Node* const node : nodes)
             if (node) guarded(node, [&] { Hoist(node); });
     // A routine may call any other of them.
-    for (const Node* const node : nodes)
+    const auto compile = [&](const Node* node) {
         if (node && node->form == Form::Function && node->kids.back() && functionOf.contains(node))
             guarded(node, [&] { Compile(*node, *functionOf.at(node)); });
+    };
+    for (const Node* const node : nodes) {
+        compile(node);
+        if (node && node->form == Form::TypeName && node->type->form == Form::ClassType)
+            for (const Node* const method : node->type->kids) compile(method);
+    }
     if (body->main) return;
     for (const Node* const node : nodes) {  // inner routines know each other, so all variables are there by now
         if (!node || node->form != Form::Function || !functionOf.contains(node)) continue;
@@ -245,10 +258,16 @@ void Generator::DeclareRoutine(const Node& node) {
 
 void Generator::Compile(const Node& node, Function& function) {
     Body inner{&function, body, {}, {}, 0, -1, {}, {}, false};
-    Collect(node.kids.back(), false, inner.shared);
     Body* const outer = body;
     body = &inner;
     try {
+        if (function.owner) {
+            std::set<std::string, std::less<>> hidden{"self", "result"};
+            for (const Function::Param& param : function.params) hidden.insert(param.name);
+            CollectOwn(node.kids.back(), hidden);
+            UseSelf(node.kids.back(), function, hidden);
+        }
+        Collect(node.kids.back(), false, inner.shared);
         CompileBody(node, function, inner);
     } catch (...) {
         body = outer;
@@ -275,7 +294,7 @@ void Generator::CompileBody(const Node& node, Function& function, Body& inner) {
         for (const std::string& name : used) {
             const auto found = inner.outer->scope.find(name);
             if (found == inner.outer->scope.end() || inner.scope.contains(name) || hidden.contains(name) ||
-                name == "result")
+                (name == "result" && module.language == Language::Pascal && function.result->kind != Kind::Void))
                 continue;
             if (found->second.place == Symbol::Constant || found->second.place == Symbol::TypeName) {
                 inner.scope[name] = found->second;
@@ -301,15 +320,24 @@ void Generator::CompileBody(const Node& node, Function& function, Body& inner) {
             Emit(Op::Const, size_t(inner.result), 0, 0, Undefined);
         else if (function.result->kind == Kind::Fixed || function.result->kind == Kind::Record)
             Emit(Op::New, size_t(inner.result), 0, 0, PointerSlot(function.result));
-        if (!JavaScript()) {
-            if (module.language == Language::Pascal && !inner.scope.contains("result"))
-                inner.scope["result"] = {Symbol::Register, size_t(inner.result), function.result};
+        if (module.language == Language::Pascal && !inner.scope.contains("result")) {
+            inner.resultShared = inner.shared.contains("result");
+            if (inner.resultShared) Emit(Op::NewCell, size_t(inner.result));
+            inner.scope["result"] = ResultSymbol();
         }
     }
     const Node& block = *node.kids.back();
     Declarations(block.form == Form::Block ? block.kids : std::vector<Node*>{});
     Statement(&block);
-    Emit(Op::Return, inner.result < 0 ? 0 : size_t(inner.result));
+    EmitReturn();
+}
+
+Symbol Generator::ResultSymbol() const {
+    return {body->resultShared ? Symbol::Cell : Symbol::Register, size_t(body->result), body->function->result};
+}
+
+void Generator::EmitReturn() {
+    Emit(Op::Return, body->result < 0 || body->main ? 0 : Reg(ValueOf(ResultSymbol())));
 }
 
 const Type* Generator::FindType(Program& program, const Scope* locals, const std::string& name) {

@@ -24,11 +24,14 @@ using Scope = std::map<std::string, Symbol, std::less<>>;
 
 // All that a script and its units consist of.
 struct Program {
+    Program();
     Heap heap;
     HostObjects objects;
     std::deque<Type> types;
     std::deque<Function> functions;
     std::deque<HostClass> classes;
+    std::deque<ClassDetails> details;
+    Type* root;                          // TObject
     std::vector<const Function*> mains;  // of the units first
     Scope host, globals;
     size_t globalCount = size_t(Standard::Count);  // the first one takes the results of the main parts
@@ -58,13 +61,15 @@ private:
         bool fresh = false;  // nobody else has it: needn't be copied
     };
     struct Place {
-        enum Kind { Variable, Item, Field, Letter, AnyMember, AnyItem, Property } kind = Variable;
+        enum Kind { Variable, Item, Field, Letter, AnyMember, AnyItem, Property, ClassProperty } kind = Variable;
         Symbol symbol;
         const Type* type = &AnyType;
         uint16_t container = 0, index = 0;
         Slot k{};
         const HostClass::Member* property = nullptr;
         std::shared_ptr<Place> owner;  // of a letter
+        const ClassDetails::Member* member = nullptr;
+        std::vector<Value> indexes{};  // of a class's property
     };
     struct Loop {
         std::vector<size_t> breaks, continues;
@@ -84,6 +89,7 @@ private:
         std::vector<Loop> loops;
         std::vector<Cleanup> cleanups;
         bool main = false;
+        bool resultShared = false;  // with inner routines
     };
 
     // Declarations
@@ -93,10 +99,37 @@ private:
     void DeclareConstant(const Node& node);
     void DeclareRoutine(const Node& node);
     void Compile(const Node& node, Function& function);
+    Symbol ResultSymbol() const;
+    void EmitReturn();
     void CompileBody(const Node& node, Function& function, Body& inner);
     const Type* TypeOf(const Node* node);
     static const Type* FindType(Program& program, const Scope* locals, const std::string& name);
     static Function* Signature(Program& program, const Node& node, const std::function<const Type*(const Node*)>& type);
+
+    // Classes
+    using ClassMember = ClassDetails::Member;
+    void AnnounceClass(const Node& node);
+    void DeclareClass(Type* type);
+    void DeclareField(Type& type, const Node& node);
+    void DeclareMethod(Type& type, const Node& node);
+    void DeclareProperty(Type& type, const Node& node);
+    void DeclareBeginnings(Type& type, const Node& node);
+    void ImplementMethod(const Node& node);
+    void UseSelf(Node* node, const Function& method, const std::set<std::string, std::less<>>& hidden);
+    const Type* CurrentClass() const;
+    const ClassMember* FindMember(const Type* type, const std::string& name) const;
+    const ClassMember& ClassMemberOf(const Type* type, const std::string& name) const;
+    Value OfClass(const Type* type, const Node& node, const std::vector<Node*>& args, size_t first);
+    Value OfObject(const Value& self, const Node& node, const std::vector<Node*>& args, size_t first);
+    Value Construct(const Type* type, const std::string& name, const std::vector<Node*>& args, size_t first);
+    Value Free(const Value& object);
+    Value Inherited(const Node& node);
+    Value IsOrAs(const Node& node, int wanted);
+    bool IndexedProperty(const Node& node, Place& place);
+    bool MemberPlace(const Value& self, const std::string& name, Place& place);
+    Value CallProperty(const Place& place, const ClassMember& accessor, const Value* stored);
+    const Type* TypeOfValue(const Node& node);
+    void EmitCall(const Function& function, uint16_t base, bool exact);
 
     // Statements
     void Statement(const Node* node);
@@ -144,7 +177,7 @@ private:
     Value CallAny(const Node& node, const Value& callee);
     Value CallMethod(const Node& node);
     Value CallStatic(const Function& function, const std::vector<Node*>& args, size_t first, const Value* self,
-                     const Value* closure = nullptr);
+                     const Value* closure = nullptr, bool exact = false);  // exact: no other class's method
     Value CallNamed(const Node& node, const std::string& name);
     Value Cast(const Node& node, const Type* type);
     bool Intrinsic(const Node& node, const std::string& name, Value& result);
@@ -193,8 +226,12 @@ private:
     Body* body = nullptr;
     int line = 0;
     std::map<const Node*, Function*> functionOf;
+    std::map<const Type*, const Node*> unfinished;  // classes whose members aren't known yet
+    std::map<const Node*, const Type*> typeOfValue;
 };
 
 std::string Lower(std::string text);
+// The names that a function declares itself: they hide those of the functions around it.
+void CollectOwn(const Node* node, std::set<std::string, std::less<>>& names);
 
 }  // namespace script

@@ -59,6 +59,8 @@ Generator::Value Generator::EvaluateUncalled(const Node& node, int wanted) {
             return CallOf(node);
         case Form::New:
             return New(node);
+        case Form::Inherited:
+            return Inherited(node);
         case Form::Binary:
             return Binary(node, wanted);
         case Form::Unary:
@@ -171,6 +173,7 @@ Generator::Value Generator::Member(const Node& node, int wanted) {
     }
     const Value self = Evaluate(owner);
     line = node.line;
+    if (self.type->kind == Kind::Class) return OfObject(self, node, {}, 0);
     if (self.type->kind == Kind::Host) {
         const HostClass::Member& member = MemberOf(self.type, node.text);
         if (member.get) return CallStatic(*member.get, {}, 0, &self);
@@ -263,14 +266,16 @@ Generator::Value Generator::CallMethod(const Node& node) {
     const std::vector<Node*> args(node.kids.begin() + (node.form == Form::Call), node.kids.end());
     const size_t first = node.form == Form::Call ? 0 : args.size();
     const std::string name = Lower(member.text);
-    if (owner.form == Form::Name && !FindExact(owner.text)) {
-        const Symbol* const type = Find(owner.text);
+    if (const Symbol* const type = owner.form == Form::Name ? Find(owner.text) : nullptr;
+        owner.form == Form::Name && (!type || type->place == Symbol::TypeName)) {
         if (type && type->place == Symbol::TypeName && type->type->kind == Kind::Host) {
             const HostClass::Member& method = MemberOf(type->type, name);
             if (!method.method || (!method.method->params.empty() && method.method->params[0].name == "self"))
                 Fail("'" + member.text + "' needs an object, not only its class");
             return CallStatic(*method.method, args, first, nullptr);
         }
+        if (type && type->place == Symbol::TypeName && type->type->kind == Kind::Class)
+            return OfClass(type->type, member, args, first);
         if (!type && name == "create" && !JavaScript()) {  // Exception.Create('...')
             if (args.size() <= first) Fail("An exception needs a message");
             const uint16_t map = NewRegister();
@@ -287,6 +292,7 @@ Generator::Value Generator::CallMethod(const Node& node) {
     }
     const Value self = Evaluate(owner);
     line = node.line;
+    if (self.type->kind == Kind::Class) return OfObject(self, member, args, first);
     if (self.type->kind == Kind::Host) {
         const HostClass::Member& found = MemberOf(self.type, name);
         if (!found.method) {
@@ -314,7 +320,7 @@ Generator::Value Generator::CallMethod(const Node& node) {
 }
 
 Generator::Value Generator::CallStatic(const Function& function, const std::vector<Node*>& args, size_t first,
-                                       const Value* self, const Value* closure) {
+                                       const Value* self, const Value* closure, bool exact) {
     const int callLine = line;
     const size_t own = self ? 1 : 0, count = args.size() - first, wanted = function.params.size() - own;
     size_t needed = 0;
@@ -372,7 +378,7 @@ Generator::Value Generator::CallStatic(const Function& function, const std::vect
     const uint16_t base = NewRegister(std::max<size_t>(function.params.size(), 1) + function.captured.size());
     if (self) {
         Reg(*self, base);
-        if (!function.frees) Emit(Op::NilCheck, base);
+        if (!function.frees && !function.self) Emit(Op::NilCheck, base);
     }
     for (size_t i = own; i < function.params.size(); i++) {
         const Function::Param& param = function.params[i];
@@ -409,10 +415,7 @@ Generator::Value Generator::CallStatic(const Function& function, const std::vect
     if (closure)
         Emit(Op::CallClosure, base, closure->reg, 0, PointerSlot(&function));
     else
-        Emit(function.native.run        ? Op::CallHost
-             : function.library.empty() ? Op::CallScript
-                                        : Op::CallLibrary,
-             base, 0, 0, PointerSlot(&function));
+        EmitCall(function, base, exact);
     body->next = std::max<size_t>(body->next, base + 1u);
     for (const Back& back : variables)
         if (back.type && !back.direct) Store(back.place, {back.type, back.reg, false, {}, true});
@@ -428,6 +431,8 @@ Generator::Value Generator::New(const Node& node) {
         type && type->place == Symbol::TypeName && type->type->kind == Kind::Host) {
         const HostClass::Member& create = MemberOf(type->type, "create");
         return CallStatic(*create.method, node.kids, 1, nullptr);
+    } else if (type && type->place == Symbol::TypeName && type->type->kind == Kind::Class) {
+        return Construct(type->type, "create", node.kids, 1);
     }
     const std::string lower = name.form == Form::Name ? Lower(name.text) : "";
     const uint16_t result = NewRegister();
@@ -661,7 +666,8 @@ bool Generator::Intrinsic(const Node& node, const std::string& name, Value& resu
     } else if (name == "succ" || name == "pred") {
         result = BinaryOf(name == "succ" ? "+" : "-", value, Literal(IntSlot(1), &IntType), -1);
     } else if (name == "assigned") {
-        if (kind != Kind::Host && kind != Kind::Array && !value.type->signature) Fail("'Assigned' needs an object");
+        if (kind != Kind::Host && kind != Kind::Class && kind != Kind::Array && !value.type->signature)
+            Fail("'Assigned' needs an object");
         if (value.type->signature)
             result = Convert(value, &BoolType);
         else

@@ -385,19 +385,18 @@ void Generator::Leave(const Node& node) {
 }
 
 void Generator::Return(const Node& node) {
-    size_t result = body->result < 0 ? 0 : size_t(body->result);
     if (!node.kids.empty() && node.kids[0]) {
         if (body->result < 0 && !body->main) Fail("This routine has no result");
         const Value value = EvaluateFor(body->function->result, *node.kids[0]);
         if (!body->main) {
             Place place;
-            place.symbol = {Symbol::Register, result, body->function->result};
+            place.symbol = ResultSymbol();
             place.type = body->function->result;
             Store(place, value);
         }
     }
     RunCleanups(0);
-    Emit(Op::Return, body->main ? 0 : result);
+    EmitReturn();
 }
 
 }  // namespace script

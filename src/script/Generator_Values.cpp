@@ -32,7 +32,8 @@ uint16_t Generator::Reg(const Value& value, int wanted) {
 
 Generator::Value Generator::Convert(Value value, const Type* type, int wanted) {
     const Kind from = value.type->kind, to = type->kind;
-    if (value.type == type || (from == to && from != Kind::Host && from != Kind::Array && !IsCopied(type)))
+    if (value.type == type ||
+        (from == to && from != Kind::Host && from != Kind::Class && from != Kind::Array && !IsCopied(type)))
         return value;
     if (from == Kind::Void) Fail("This has no value");
     if (value.literal) {
@@ -49,7 +50,11 @@ Generator::Value Generator::Convert(Value value, const Type* type, int wanted) {
     }
     if (from == Kind::Any) return Emitted(Op::FromAny, type, wanted, Reg(value), 0, PointerSlot(type));
     if (from == Kind::Int && to == Kind::Real) return Emitted(Op::IntToReal, type, wanted, value.reg);
-    if (from == Kind::Nil && (to == Kind::Host || to == Kind::Array)) return Literal({}, type);
+    if (from == Kind::Class && to == Kind::Class && Inherits(value.type, type)) {
+        value.type = type;
+        return value;
+    }
+    if (from == Kind::Nil && (to == Kind::Host || to == Kind::Class || to == Kind::Array)) return Literal({}, type);
     if (from == Kind::Set && to == Kind::Array && value.literal && !value.k.bits) return Literal({}, type);
     if (Loose() && to != Kind::Host && from != Kind::Host && to <= Kind::Text && from <= Kind::Text) {
         if (from == Kind::Real && to == Kind::Int)
@@ -91,7 +96,7 @@ Generator::Place Generator::PlaceOf(const Node& node) {
     Place place;
     if (node.form == Form::Name) {
         if (body->result >= 0 && !JavaScript() && node.text == body->function->name) {
-            place.symbol = {Symbol::Register, size_t(body->result), body->function->result};
+            place.symbol = ResultSymbol();
             place.type = body->function->result;
             return place;
         }
@@ -104,8 +109,27 @@ Generator::Place Generator::PlaceOf(const Node& node) {
         place.type = symbol->type;
         return place;
     }
+    if (IndexedProperty(node, place)) return place;
+    if (node.form == Form::Inherited && CurrentClass() && FindExact("self")) {
+        Value self = ValueOf(*FindExact("self"));
+        self.type = CurrentClass()->details->base;
+        if (MemberPlace(self, node.text, place)) return place;
+    }
     if (node.form == Form::Member) {
+        if (const Symbol* const type = node.kids[0]->form == Form::Name ? Find(node.kids[0]->text) : nullptr;
+            type && type->place == Symbol::TypeName && type->type->kind == Kind::Class) {
+            const ClassMember& member = ClassMemberOf(type->type, node.text);
+            if (member.kind != ClassMember::Variable) Fail("'" + node.text + "' can't be changed");
+            place.symbol = {Symbol::Global, member.index, member.type};
+            place.type = member.type;
+            return place;
+        }
         const Value owner = Evaluate(*node.kids[0]);
+        if (owner.type->kind == Kind::Class) {
+            if (!MemberPlace(owner, node.text, place))
+                Fail("'" + ClassMemberOf(owner.type, node.text).owner->name + "." + node.text + "' can't be changed");
+            return place;
+        }
         place.container = Reg(owner);
         if (owner.type->kind == Kind::Host) {
             const HostClass::Member& member = MemberOf(owner.type, node.text);
@@ -185,6 +209,9 @@ Generator::Value Generator::Load(const Place& place, int wanted) {
             const Value self{place.property->get->params[0].type, place.container};
             return CallStatic(*place.property->get, {}, 0, &self);
         }
+        case Place::ClassProperty:
+            if (!place.member->read) Fail("This property can't be read");
+            return CallProperty(place, *place.member->read, nullptr);
     }
     return {};
 }
@@ -232,6 +259,10 @@ void Generator::Store(const Place& place, const Value& given) {
             Emit(Op::CallHost, args, 0, 0, PointerSlot(place.property->set));
             break;
         }
+        case Place::ClassProperty:
+            if (!place.member->write) Fail("This property can't be changed");
+            CallProperty(place, *place.member->write, &value);
+            break;
     }
 }
 
@@ -281,6 +312,7 @@ bool Generator::HasEffects(const Node* node) const {
 Generator::Value Generator::Binary(const Node& node, int wanted) {
     if (node.text == "&&" || node.text == "||" || node.text == "??" || node.text == "andalso" || node.text == "orelse")
         return Logic(node, wanted);
+    if (node.text == "is" || node.text == "as") return IsOrAs(node, wanted);
     Value left = Evaluate(*node.kids[0]);
     if (node.text == ",") return Evaluate(*node.kids[1], wanted);
     if ((node.text == "and" || node.text == "or") && left.type->kind != Kind::Int) return Logic(node, wanted);

@@ -13,6 +13,17 @@ Items& ItemsOf(Slot slot) {
     if (!slot.o) throw Error("This array is empty");
     return *static_cast<Items*>(slot.o);
 }
+Slot& Field(Slot record, size_t index) {
+    if (!record.o) throw Error("There is no object here (nil)");
+    std::vector<Slot>& slots = static_cast<Items*>(record.o)->slots;
+    if (index >= slots.size()) throw Error("This object has been freed already");
+    return slots[index];
+}
+Items& Living(Slot object) {
+    if (!object.o) throw Error("There is no object here (nil)");
+    if (object.o->type == &FreedType) throw Error("This object has been freed already");
+    return *static_cast<Items*>(object.o);
+}
 Slot& Item(Slot array, int64_t index, int64_t low) {
     auto* const items = static_cast<Items*>(array.o);
     const size_t count = items ? items->slots.size() : 0;
@@ -449,9 +460,9 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
             case Op::SetItem:
                 Item(A, B.i, i.k.i) = C;
                 break;
-                ONE(GetField, ItemsOf(B).slots[size_t(i.k.i)])
+                ONE(GetField, Field(B, size_t(i.k.i)))
             case Op::SetField:
-                ItemsOf(A).slots[size_t(i.k.i)] = B;
+                Field(A, size_t(i.k.i)) = B;
                 break;
                 ONE(GetLetter, heap.NewText(LetterAt(B, C.i - i.k.i)))
             case Op::SetLetter: {
@@ -543,7 +554,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                     A.i = InstanceOf(B, C);
                 break;
             case Op::Return:
-                R[0] = A;
+                R[0] = frames.back().boxes ? ToAny(A, frames.back().function->result) : A;
                 while (!handlers.empty() && handlers.back().frame == frames.size()) handlers.pop_back();
                 frames.pop_back();
                 if (frames.size() < bottom) return;
@@ -571,6 +582,34 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 if (!A.i) throw Error("There is no object here (nil)");
                 objects.Get(A.i);
                 break;
+            case Op::CheckObject:
+                Living(A);
+                break;
+                ONE(NewInstance, heap.NewObject(static_cast<const Type*>(i.k.p)))
+            case Op::FreeObject: {
+                Items& object = Living(A);
+                object.type = &FreedType;
+                std::vector<Slot>().swap(object.slots);
+                break;
+            }
+            case Op::CallVirtual: {
+                const Function* const method = Living(A).type->details->table[size_t(i.k.i)];
+                if (method) Enter(*method, at, R, &A);
+                break;
+            }
+            case Op::IsClass: {
+                const auto* const items = As<Items>(B);
+                if (items) Living({.o = ObjectOf(B)});
+                A.i = items && Inherits(items->type, static_cast<const Type*>(i.k.p));
+                break;
+            }
+            case Op::AsClass: {
+                const auto* const type = static_cast<const Type*>(i.k.p);
+                if (B.o && !Inherits(Living(B).type, type))
+                    throw Error("'" + type->name + "' is expected here, not '" + B.o->type->name + "'");
+                A = B;
+                break;
+            }
         }
     }
 }

@@ -43,6 +43,7 @@ private:
         const Function* function;
         const Instruction* at;
         Slot* base;
+        bool boxes = false;  // the caller wants a result of the type Any
     };
     struct Handler {
         size_t frame;
@@ -62,6 +63,10 @@ private:
     Slot NewObject(Slot callee);
     Slot Value(const Map::Entry& entry, Slot self);
     void CallHostMethod(Slot* args, size_t count, std::string_view name);
+    Slot CallNested(const Function& function, const Slot* args, size_t count);
+    void CallObjectMethod(Items& object, Slot* args, size_t count, std::string_view name);
+    Slot GetMember(Items& object, std::string_view name);
+    void SetMember(Items& object, std::string_view name, Slot value);
     void Convert(const Function& function, Slot* args, size_t given, size_t first = 0);
     Slot CheckedFromAny(Slot value, const Type* type);
     Slot List(Slot object, bool keys);

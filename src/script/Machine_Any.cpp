@@ -41,6 +41,7 @@ Slot Machine::GetAny(Slot object, Slot name) {
     }
     const auto* const text = static_cast<const Text*>(name.o);
     auto* const items = As<Items>(object);
+    if (items && items->type->kind == Kind::Class) return GetMember(*items, View(name));
     if (items && items->type->kind == Kind::Record) {
         const std::string field = lower();
         for (size_t i = 0; i < items->slots.size(); i++)
@@ -80,6 +81,7 @@ void Machine::SetAny(Slot object, Slot name, Slot value) {
         return CallNative(*found->second.set, args);
     }
     auto* const items = As<Items>(object);
+    if (items && items->type->kind == Kind::Class) return SetMember(*items, View(name), value);
     if (items && items->type->kind == Kind::Record) {
         for (size_t i = 0; i < items->slots.size(); i++)
             if (const Type::Field& field = items->type->fields[i]; field.name == lower) {

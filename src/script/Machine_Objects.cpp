@@ -211,6 +211,8 @@ void Machine::CallMethod(Slot* args, size_t count, Slot name) {
     const Slot self = args[0];
     if (Tag(self) == TagHost) return CallHostMethod(args, count, text);
     if (Tag(self) == TagNone) throw Error("'" + std::string(text) + "' is called for nothing (null)");
+    if (auto* const items = As<Items>(self); items && items->type->kind == Kind::Class)
+        return CallObjectMethod(*items, args, count, text);
     const auto* const key = static_cast<const Text*>(name.o);
     const auto called = [&](Map* map) {
         const Map::Entry* const member = map ? map->Look(key) : nullptr;

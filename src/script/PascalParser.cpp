@@ -13,9 +13,12 @@ public:
             Name();
             Expect(";");
         }
-        Accept("interface");
+        inInterface = Accept("interface");
         while (now->kind != TokenKind::End && !Is(".")) {
-            if (Accept("implementation") || Accept("initialization")) continue;
+            if (Accept("implementation") || Accept("initialization")) {
+                inInterface = false;
+                continue;
+            }
             if (Accept("uses")) {
                 do root->kids.push_back(New(Form::Uses, {}, Name()));
                 while (Accept(","));
@@ -62,19 +65,24 @@ private:
             } while (now->kind == TokenKind::Name && !Starts());
             return true;
         }
-        if (Is("procedure") || Is("function")) {
+        if (Accept("class")) {
+            block->kids.push_back(Function(false));
+            return true;
+        }
+        if (IsRoutine()) {
             block->kids.push_back(Function(false));
             return true;
         }
         return false;
     }
+    bool IsRoutine() const { return Is("procedure") || Is("function") || Is("constructor") || Is("destructor"); }
 
     // A word that ends a list of declarations.
     bool Starts() const {
-        for (const char* const word : {"var", "const", "type", "procedure", "function", "begin", "implementation",
-                                       "initialization", "uses", "end"})
+        for (const char* const word :
+             {"var", "const", "type", "class", "begin", "implementation", "initialization", "uses", "end"})
             if (Is(word)) return true;
-        return false;
+        return IsRoutine();
     }
 
     void Variables(Node* block, Form form, std::string_view end) {
@@ -124,6 +132,7 @@ private:
             while (!Accept("end")) Variables(type, Form::Param, ";");
             return type;
         }
+        if (Accept("class")) return Class();
         if (Accept("set")) {
             Expect("of");
             return New(Form::SetType, {Type()});
@@ -154,15 +163,88 @@ private:
         return New(Form::NamedType, {}, "integer");
     }
 
+    Node* Class() {
+        Node* const type = New(Form::ClassType);
+        if (Accept("(")) {
+            type->text = Name();
+            while (Accept(",")) Name();  // interfaces
+            Expect(")");
+            if (Is(";")) return type;
+        }
+        type->flag = Is(";");
+        if (type->flag) return type;
+        int64_t access = 0;
+        while (!Accept("end")) {
+            const bool strict = Accept("strict");
+            if (Accept("private")) {
+                access = strict ? Private : Private | Friendly;
+            } else if (Accept("protected")) {
+                access = strict ? Protected : Protected | Friendly;
+            } else if (Accept("public") || Accept("published")) {
+                access = 0;
+            } else if (Accept("property")) {
+                type->kids.push_back(Property());
+                type->kids.back()->number = access;
+            } else {
+                const size_t first = type->kids.size();
+                const int64_t shared = Accept("class") ? Shared : 0;
+                if (IsRoutine())
+                    type->kids.push_back(Method());
+                else if (!Accept("var") || !Is("end"))
+                    Variables(type, Form::Param, ";");
+                for (size_t i = first; i < type->kids.size(); i++) type->kids[i]->number |= access | shared;
+            }
+        }
+        return type;
+    }
+
+    Node* Method() {
+        const int64_t kind = Is("constructor") ? Constructor : Is("destructor") ? Destructor : 0;
+        Node* const method = Function(true);
+        method->number = kind;
+        if (now[-1].text != ";") Expect(";");
+        for (;;) {
+            if (Accept("virtual") || Accept("dynamic"))
+                method->number |= Virtual;
+            else if (Accept("override"))
+                method->number |= Override;
+            else if (Accept("abstract"))
+                method->number |= Abstract;
+            else if (!Accept("overload") && !Accept("reintroduce") && !Accept("static") && !Accept("stdcall"))
+                return method;
+            Expect(";");
+        }
+    }
+
+    Node* Property() {
+        Node* const property = New(Form::Property, {}, Name());
+        Parameters(property, "[", "]");
+        if (Accept(":")) property->type = Type();
+        for (;;) {
+            if (Accept("read"))
+                property->entry = Name();
+            else if (Accept("write"))
+                property->library = Name();
+            else if (Accept("stored") || Accept("default"))
+                Factor();
+            else
+                break;
+        }
+        Expect(";");
+        property->flag = Accept("default");
+        if (property->flag) Expect(";");
+        return property;
+    }
+
     Node* Range() {
         Node* const low = Sum();
         if (Accept("..")) return New(Form::Range, {low, Sum()});
         return low;
     }
 
-    void Parameters(Node* function) {
-        if (!Accept("(")) return;
-        while (!Is(")")) {
+    void Parameters(Node* function, std::string_view open = "(", std::string_view close = ")") {
+        if (!Accept(open)) return;
+        while (!Is(close)) {
             const bool var = Accept("var") || Accept("out");
             const bool constant = !var && Accept("const");
             const size_t first = function->kids.size();
@@ -176,19 +258,24 @@ private:
                 function->kids[i]->type = type;
                 if (value) function->kids[i]->kids = {value};
             }
-            if (!Is(")")) Expect(";");
+            if (!Is(close)) Expect(";");
         }
-        Expect(")");
+        Expect(close);
     }
 
     // Kids: the parameters, then the body, which is missing in a header.
     Node* Function(bool header) {
         Node* const function = New(Form::Function);
         const bool result = Is("function"), constructor = Is("constructor");
-        if (!result && !constructor && !Is("procedure")) Fail("A routine begins with 'procedure' or 'function'");
+        if (!IsRoutine()) Fail("A routine begins with 'procedure' or 'function'");
         Next();
         function->entry = now->written;
         function->text = Name();
+        if (Accept(".")) {
+            function->owner = std::exchange(function->text, "");
+            function->entry = now->written;
+            function->text = Name();
+        }
         Parameters(function);
         if (result) {
             Expect(":");
@@ -219,8 +306,8 @@ private:
                 break;
             }
         }
-        if (!Is("begin") && !Is("var") && !Is("const") && !Is("type"))
-            return function;  // of a unit's interface, or an error that shows when it is called
+        if (inInterface || (!Is("begin") && !Is("var") && !Is("const") && !Is("type") && !IsRoutine()))
+            return function;  // has its body later, or an error that shows when it is called
         Node* const body = New(Form::Block);
         while (!Is("begin"))
             if (!Declaration(body)) Fail("'begin' is missing before " + Found());
@@ -366,6 +453,8 @@ private:
         return start;
     }
 
+    bool inInterface = false;
+
     static Node* Put(Node* node, Form form, std::vector<Node*> kids) {
         node->form = form;
         node->kids = std::move(kids);
@@ -375,7 +464,7 @@ private:
     Node* Expression() {
         const Deeper deeper(*this);
         Node* left = Sum();
-        while (Is("=") || Is("<>") || Is("<") || Is(">") || Is("<=") || Is(">=") || Is("in")) {
+        while (Is("is") || Is("=") || Is("<>") || Is("<") || Is(">") || Is("<=") || Is(">=") || Is("in")) {
             const std::string sign = now->text;
             Next();
             left = New(Form::Binary, {left, Sum()}, sign == "=" ? "==" : sign == "<>" ? "!=" : sign);
@@ -393,12 +482,20 @@ private:
     }
     Node* Product() {
         Node* left = Factor();
-        while (Is("*") || Is("/") || Is("div") || Is("mod") || Is("and") || Is("shl") || Is("shr")) {
+        while (Is("*") || Is("/") || Is("div") || Is("mod") || Is("and") || Is("shl") || Is("shr") || Is("as")) {
             const std::string sign = now->text;
             Next();
             left = New(Form::Binary, {left, Factor()}, sign);
         }
         return left;
+    }
+    std::vector<Node*> Values(std::string_view end) {
+        std::vector<Node*> values;
+        while (!Accept(end)) {
+            values.push_back(Expression());
+            if (!Is(end)) Expect(",");
+        }
+        return values;
     }
     Node* Factor() {
         const Deeper deeper(*this);
@@ -421,6 +518,11 @@ private:
                 Next();
             } else if (Accept("nil")) {
                 node = New(Form::Nil);
+            } else if (Accept("inherited")) {
+                node = New(Form::Inherited);
+                node->flag = now->kind != TokenKind::Name || Is("end") || Is("else") || Is("until");
+                if (!node->flag) node->text = Name();
+                if (!node->flag && Accept("(")) node->kids = Values(")");
             } else {
                 for (const char* const word : {"then", "do", "of", "to", "end", "begin", "else", "until"})
                     if (Is(word)) Fail("A value is expected before " + Found());
@@ -436,10 +538,7 @@ private:
                 Expect("]");
             } else if (Accept("(")) {
                 node = New(Form::Call, {node});
-                while (!Accept(")")) {
-                    node->kids.push_back(Expression());
-                    if (!Is(")")) Expect(",");
-                }
+                for (Node* const value : Values(")")) node->kids.push_back(value);
             } else {
                 return node;
             }

@@ -68,28 +68,19 @@ enum class Form : uint8_t {
     Nothing
 };
 
-// What the number of a class's member says.
-enum MemberFlag : int64_t {
-    Virtual = 1,
-    Override = 2,
-    Abstract = 4,  // with Virtual
-    Constructor = 8,
-    Destructor = 16,  // is named "destroy"
-    Shared = 32,      // belongs to the class, not to each object
-    Private = 64,     // only known inside the class ...
-    Protected = 128,  // ... and in those that inherit from it ...
-    Friendly = 256,   // ... but also to all of the module, as Pascal has it
-};
+// What the number of a class's member says, added up. An Abstract one is also Virtual, a Destructor is named "destroy",
+// and what is Shared belongs to the class and not to each object. Private is only known inside the class, Protected
+// also in those that inherit from it; Friendly: and to all of the module, as Pascal has it.
+constexpr int64_t Virtual = 1, Override = 2, Abstract = 4, Constructor = 8, Destructor = 16, Shared = 32, Private = 64,
+                  Protected = 128, Friendly = 256;
 
 // A class is a TypeName whose type is a ClassType: its text names the class that it inherits from, or is empty; flag:
 // only announced, the same name follows later. Its kids, in any order (all names in lower case):
-//     Param     a field: text, type; kids: what it begins with, or none
-//     Function  a method: as all functions, with its body or null as the last kid. Pascal has the bodies outside: they
-//     are
-//               Functions with an "owner". The constructor that "New" calls is named "create".
-//     Property  text, type; kids: the Params of its index, or none; entry and library: the field or method that reads
-//     it,
-//               and the one that writes it, or empty; flag: the object itself can be indexed instead ("default").
+// - Param, a field: text, type; kids: what it begins with, or none.
+// - Function, a method: as all functions, with its body or null as the last kid. Pascal has the bodies outside, in
+//   Functions with an "owner". The constructor that "New" calls is named "create".
+// - Property: text, type; kids: the Params of its index, or none; entry and library: the field or method that reads it,
+//   and the one that writes it, or empty; flag: the object itself can be indexed instead ("default").
 // Inside methods the object is the Name "self", and the names of members need nothing in front.
 //
 // Kids holds the parts in the order in which they are written; a missing part is null.

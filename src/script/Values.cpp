@@ -12,7 +12,12 @@ namespace script {
 const Type VoidType{Kind::Void, "nothing"}, IntType{.kind = Kind::Int, .name = "integer", .bytes = 4},
     RealType{Kind::Real, "real"}, BoolType{Kind::Bool, "boolean"}, TextType{Kind::Text, "string"},
     SetType{Kind::Set, "set"}, AnyType{Kind::Any, "variant"}, NilType{Kind::Nil, "nil"},
-    AnyArrayType{Kind::Array, "array", &AnyType};
+    AnyArrayType{Kind::Array, "array", &AnyType}, FreedType{Kind::Class, "freed object"};
+
+bool Inherits(const Type* type, const Type* base) {
+    while (type && type != base) type = type->details ? type->details->base : nullptr;
+    return type;
+}
 
 size_t LetterCount(std::string_view text) {
     return size_t(std::count_if(text.begin(), text.end(), [](char c) { return (c & 0xC0) != 0x80; }));
@@ -180,12 +185,13 @@ Slot Heap::Default(const Type* type) {
         for (Slot& slot : items->slots) slot = Default(type->element);
         return {.o = items};
     }
-    if (type->kind == Kind::Record) {
-        Items* const items = NewItems(type, type->fields.size());
-        for (size_t i = 0; i < items->slots.size(); i++) items->slots[i] = Default(type->fields[i].type);
-        return {.o = items};
-    }
-    return {};
+    return type->kind == Kind::Record ? NewObject(type) : Slot{};
+}
+
+Slot Heap::NewObject(const Type* type) {
+    Items* const items = NewItems(type, type->fields.size());
+    for (size_t i = 0; i < items->slots.size(); i++) items->slots[i] = Default(type->fields[i].type);
+    return {.o = items};
 }
 
 Slot Heap::Copy(Slot value, const Type* type) {
@@ -277,6 +283,8 @@ Slot ToAny(Slot value, const Type* type) {
             return AnyBool(value.i != 0);
         case Kind::Host:
             return AnyHost(value.i);
+        case Kind::Class:
+            return value.o ? AnyObject(value.o) : Null;
         case Kind::Nil:
             return Null;
         case Kind::Any:
@@ -331,6 +339,12 @@ Slot FromAny(Heap& heap, Slot value, const Type* type) {
                 return fail();
             return {.o = ObjectOf(value)};
         }
+        case Kind::Class: {
+            if (Tag(value) == TagNone) return {};
+            const Items* const items = As<Items>(value);
+            if (items && items->type == &FreedType) throw Error("This object has been freed already");
+            return items && Inherits(items->type, type) ? Slot{.o = ObjectOf(value)} : fail();
+        }
         case Kind::Set:
             return fail();
         default:
@@ -376,7 +390,7 @@ std::string ToText(Slot any, int depth) {
     }
     const Items* const items = As<Items>(object);
     if (!items) return "[function]";
-    if (!items->type->element) return "[record]";
+    if (!items->type->element) return "[" + items->type->name + "]";
     std::string text;
     if (depth > 20) return "...";  // an array may hold itself
     for (size_t i = 0; i < items->slots.size() && text.size() < (1u << 20); i++) {

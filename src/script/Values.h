@@ -37,9 +37,10 @@ inline Slot PointerSlot(const void* value) {
     return {.p = const_cast<void*>(value)};
 }
 
-enum class Kind : uint8_t { Void, Int, Real, Bool, Text, Set, Array, Fixed, Record, Host, Any, Nil };
+enum class Kind : uint8_t { Void, Int, Real, Bool, Text, Set, Array, Fixed, Record, Host, Class, Any, Nil };
 
 struct Function;
+struct ClassDetails;
 struct Type {
     struct Field {
         std::string name;
@@ -49,13 +50,15 @@ struct Type {
     std::string name;
     const Type* element = nullptr;  // of arrays
     int64_t low = 0, high = -1;     // of arrays of a fixed length
-    std::vector<Field> fields{};    // of records
+    std::vector<Field> fields{};    // of records and classes; those of the base class first
     const HostClass* host = nullptr;
-    uint8_t bytes = 8;  // of numbers, as DLLs have them
+    ClassDetails* details = nullptr;  // of classes that scripts declare
+    uint8_t bytes = 8;                // of numbers, as DLLs have them
     bool isUnsigned = false;
     const Function* signature = nullptr;  // of variables that hold routines; their values are those of the type Any
 };
-extern const Type VoidType, IntType, RealType, BoolType, TextType, SetType, AnyType, NilType, AnyArrayType;
+extern const Type VoidType, IntType, RealType, BoolType, TextType, SetType, AnyType, NilType, AnyArrayType,
+    FreedType;  // the last: of objects that are freed
 
 // A fault of the script itself. Line counts from 1.
 struct Error : std::runtime_error {
@@ -134,7 +137,7 @@ struct Extended : Object {
     Map* properties = nullptr;  // made when needed
     void Trace(Heap&) override;
 };
-struct Items : Extended {  // an array or a record
+struct Items : Extended {  // an array, a record or an object of a script's class
     static constexpr ObjectForm Form = ObjectForm::Items;
     Items() : Extended(Form) {}
     std::vector<Slot> slots;
@@ -171,6 +174,7 @@ public:
     Map* NewMap();
     Closure* NewClosure(const Function* function);
     Slot Default(const Type* type);
+    Slot NewObject(const Type* type);         // of a class that the script declares
     Slot Copy(Slot value, const Type* type);  // of records and arrays of a fixed length
     Slot Pin(Slot object);                    // lives as long as the heap
     void Grow(Object* object, size_t bytes);  // Object takes this much more

@@ -1,0 +1,461 @@
+// Classes that scripts declare, their objects and members.
+#include "script/Generator.h"
+
+namespace script {
+
+Program::Program() : root(&types.emplace_back(Type{Kind::Class, "tobject"})) {
+    root->details = &details.emplace_back();
+    host["tobject"] = {Symbol::TypeName, 0, root};
+}
+
+// ---- Declarations
+
+// Classes may mention each other, so all are known before the first one's members are looked at.
+void Generator::AnnounceClass(const Node& node) {
+    if (!body->main) Fail("A class can't be declared inside a routine");
+    const auto found = own.find(node.text);
+    if (found != own.end()) {
+        const auto open = unfinished.find(found->second.type);
+        if (open == unfinished.end() || (!open->second->type->flag && !node.type->flag))
+            Fail("'" + node.text + "' is declared twice");
+        if (!node.type->flag) open->second = &node;
+        return;
+    }
+    Type& type = program.types.emplace_back(Type{Kind::Class, node.text});
+    type.details = &program.details.emplace_back(ClassDetails{module.name});
+    own[node.text] = {Symbol::TypeName, 0, &type};
+    unfinished[&type] = &node;
+}
+
+void Generator::DeclareClass(Type* type) {
+    const auto open = unfinished.find(type);
+    if (open == unfinished.end()) return;
+    const Node& node = *open->second->type;
+    unfinished.erase(open);
+    if (node.flag) Fail("'" + type->name + "' is announced, but never declared");
+    const Type* base = program.root;
+    if (!node.text.empty()) {
+        base = FindType(program, &own, node.text);
+        if (!base || base->kind != Kind::Class) Fail("'" + node.text + "' is no class that others can inherit from");
+        DeclareClass(const_cast<Type*>(base));
+        if (base == type || (!base->details->base && base != program.root))
+            Fail("'" + type->name + "' inherits from itself");
+    }
+    line = node.line;
+    ClassDetails& details = *type->details;
+    details.members = base->details->members;
+    details.table = base->details->table;
+    details.indexed = base->details->indexed;
+    type->fields = base->fields;
+    details.base = base;
+    for (const Node* const member : node.kids)
+        if (member->form == Form::Param) DeclareField(*type, *member);
+    for (const Node* const member : node.kids)
+        if (member->form == Form::Function) DeclareMethod(*type, *member);
+    for (const Node* const member : node.kids)
+        if (member->form == Form::Property) DeclareProperty(*type, *member);
+    DeclareBeginnings(*type, node);
+}
+
+namespace {
+ClassDetails::Member& AddMember(Type& type, const Node& node, ClassDetails::Member member) {
+    ClassDetails::Member& place = type.details->members[node.text];
+    if (place.owner == &type) throw Error("'" + node.text + "' is declared twice", node.line);
+    member.owner = &type;
+    member.flags = node.number;
+    return place = member;
+}
+}  // namespace
+
+void Generator::DeclareField(Type& type, const Node& node) {
+    const Type* const kind = node.type ? TypeOf(node.type) : &AnyType;
+    line = node.line;
+    if (node.number & Shared) {
+        const std::string name = type.name + "." + node.text;
+        DeclareVariable(name, kind);
+        AddMember(type, node, {.kind = ClassMember::Variable, .type = kind, .index = own.at(name).index});
+        return;
+    }
+    AddMember(type, node, {.kind = ClassMember::Field, .type = kind, .index = type.fields.size()});
+    type.fields.push_back({node.text, kind});
+}
+
+void Generator::DeclareMethod(Type& type, const Node& node) {
+    Function* const function = Signature(program, node, [&](const Node* part) { return TypeOf(part); });
+    line = node.line;
+    function->module = module.name;
+    function->defined = node.kids.back() != nullptr;
+    function->owner = &type;
+    if (!(node.number & Shared)) {
+        function->self = true;
+        function->params.insert(function->params.begin(), {"self", &type, false, true});
+    }
+    ClassDetails& details = *type.details;
+    const auto above = details.members.find(node.text);
+    if (node.number & Destructor) {
+        function->slot = 0;
+    } else if (node.number & Override) {
+        const Function* const old = above == details.members.end() ? nullptr : above->second.method;
+        if (!old || old->slot < 0) Fail("'" + function->entry + "' overrides nothing that is virtual");
+        bool same = old->params.size() == function->params.size() && old->result->kind == function->result->kind &&
+                    (old->result == function->result || old->result->kind != Kind::Class);
+        for (size_t i = 1; same && i < old->params.size(); i++) {
+            const Function::Param &x = old->params[i], &y = function->params[i];
+            same = x.type == y.type && x.reference == y.reference;
+        }
+        if (!same) Fail("'" + function->entry + "' has other parameters or another result than what it overrides");
+        function->slot = old->slot;
+    } else if (node.number & Virtual) {
+        function->slot = int(details.table.size());
+        details.table.push_back(nullptr);
+    }
+    if (function->slot >= 0) details.table[size_t(function->slot)] = function;
+    AddMember(type, node, {.kind = ClassMember::Method, .type = function->result, .method = function});
+    functionOf[&node] = function;
+}
+
+void Generator::DeclareProperty(Type& type, const Node& node) {
+    ClassMember property{.kind = ClassMember::Property, .indexes = node.kids.size()};
+    if (node.type) property.type = TypeOf(node.type);
+    line = node.line;
+    const auto accessor = [&](const std::string& name, bool writes) -> const ClassMember* {
+        if (name.empty()) return nullptr;
+        const auto found = type.details->members.find(name);
+        if (found == type.details->members.end()) Fail("'" + type.name + "' has no '" + name + "'");
+        const ClassMember& member = found->second;
+        bool fits = member.kind != ClassMember::Method && !property.indexes && member.type == property.type;
+        if (member.kind == ClassMember::Method)
+            fits = member.method->self && member.method->params.size() == 1 + property.indexes + writes &&
+                   (writes ? member.method->params.back().type : member.type)->kind == property.type->kind;
+        if (!fits) Fail("'" + name + "' doesn't fit the property '" + node.text + "'");
+        return &member;
+    };
+    property.read = accessor(node.entry, false);
+    property.write = accessor(node.library, true);
+    const ClassMember& made = AddMember(type, node, property);
+    if (node.flag) type.details->indexed = &made;
+}
+
+// Fields that begin with a value get it from a routine that runs before the constructor.
+void Generator::DeclareBeginnings(Type& type, const Node& node) {
+    const auto make = [&](Form form, std::vector<Node*> kids, std::string text = {}) {
+        module.nodes.push_back({form, node.line, std::move(text), std::move(kids)});
+        return &module.nodes.back();
+    };
+    std::vector<Node*> steps;
+    for (const Node* const field : node.kids) {
+        if (field->form != Form::Param || field->kids.empty() || !field->kids[0]) continue;
+        Node* const target = make(Form::Member, {make(Form::Name, {}, "self")}, field->text);
+        steps.push_back(make(Form::Evaluate, {make(Form::Assign, {target, field->kids[0]}, "=")}));
+    }
+    if (steps.empty()) return;
+    if (type.details->members.contains("(begin)")) steps.insert(steps.begin(), make(Form::Inherited, {}, "(begin)"));
+    Node* const routine = make(Form::Function, {make(Form::Block, steps)}, "(begin)");
+    DeclareMethod(type, *routine);
+    const_cast<Node&>(node).kids.push_back(routine);  // to be compiled like the others
+}
+
+// "procedure TFoo.Draw;"
+void Generator::ImplementMethod(const Node& node) {
+    const auto found = own.find(node.owner);
+    if (found == own.end() || found->second.place != Symbol::TypeName || found->second.type->kind != Kind::Class)
+        Fail("'" + node.owner + "' is no class of this script");
+    const Type* const type = found->second.type;
+    const auto member = type->details->members.find(node.text);
+    if (member == type->details->members.end() || member->second.owner != type ||
+        member->second.kind != ClassMember::Method)
+        Fail("'" + node.owner + "' declares no method '" + node.text + "'");
+    Function& function = const_cast<Function&>(*member->second.method);
+    if (function.defined) Fail("'" + node.owner + "." + node.text + "' is written twice");
+    const size_t given = node.kids.size() - 1, self = function.self ? 1 : 0;
+    if (given && given + self != function.params.size())
+        Fail("'" + node.text + "' has other parameters than its class says");
+    for (size_t i = 0; i < given; i++) {
+        const Node& param = *node.kids[i];
+        Function::Param& known = function.params[i + self];
+        if (param.flag != known.reference || (param.type ? TypeOf(param.type) : &AnyType)->kind != known.type->kind)
+            Fail("'" + node.text + "' has other parameters than its class says");
+        known.name = param.text;
+    }
+    function.defined = true;
+    functionOf[&node] = &function;
+}
+
+// ---- Names inside methods
+
+const Type* Generator::CurrentClass() const {
+    for (const Body* b = body; b; b = b->outer)
+        if (b->function->owner) return b->function->owner;
+    return nullptr;
+}
+
+// Names of members get the object in front, unless a variable hides them.
+void Generator::UseSelf(Node* node, const Function& method, const std::set<std::string, std::less<>>& hidden) {
+    if (!node) return;
+    const Type* const type = CurrentClass();
+    const bool result = method.result->kind != Kind::Void;
+    const auto own = [&](const Node* name) { return result && name->form == Form::Name && name->text == method.name; };
+    if (node->form == Form::Name) {
+        if (hidden.contains(node->text) || !type->details->members.contains(node->text)) return;
+        module.nodes.push_back({Form::Name, node->line, method.self ? "self" : type->name, {}});
+        node->form = Form::Member;
+        node->kids = {&module.nodes.back()};
+        node->kids[0]->flag = true;  // nobody wrote it
+        return;
+    }
+    size_t first = node->form == Form::New || (node->form == Form::Assign && own(node->kids[0])) ? 1 : 0;
+    if (node->form == Form::Function || node->form == Form::On) {
+        std::set<std::string, std::less<>> inner = hidden;
+        CollectOwn(node->kids.back(), inner);
+        for (const Node* const kid : node->kids)
+            if (kid && (kid->form == Form::Param || kid->form == Form::Name)) inner.insert(kid->text);
+        UseSelf(node->kids.back(), method, inner);
+        return;
+    }
+    for (; first < node->kids.size(); first++) UseSelf(node->kids[first], method, hidden);
+}
+
+// ---- Members
+
+const Generator::ClassMember* Generator::FindMember(const Type* type, const std::string& name) const {
+    if (!type->details) return nullptr;
+    const auto found = type->details->members.find(Lower(name));
+    if (found == type->details->members.end()) return nullptr;
+    const ClassMember& member = found->second;
+    if (!(member.flags & (Private | Protected))) return &member;
+    const Type* const here = CurrentClass();
+    const bool allowed = (member.flags & Friendly && member.owner->details->module == module.name) ||
+                         (member.flags & Private ? here == member.owner : here && Inherits(here, member.owner));
+    if (!allowed) Fail("'" + name + "' is only known inside of '" + member.owner->name + "'");
+    return &member;
+}
+
+const Generator::ClassMember& Generator::ClassMemberOf(const Type* type, const std::string& name) const {
+    const ClassMember* const member = FindMember(type, name);
+    if (!member) Fail("'" + type->name + "' has no '" + name + "'");
+    return *member;
+}
+
+// "TFoo.Create(1)", "TFoo.Count"
+Generator::Value Generator::OfClass(const Type* type, const Node& node, const std::vector<Node*>& args, size_t first) {
+    const std::string name = Lower(node.text);
+    const ClassMember* const member = FindMember(type, name);
+    if (!member && name == "classname") return TextLiteral(type->name);
+    if (name == "create" || (member && member->flags & Constructor)) return Construct(type, name, args, first);
+    if (!member) Fail("'" + type->name + "' has no '" + node.text + "'");
+    if (member->kind == ClassMember::Variable) return ValueOf({Symbol::Global, member->index, member->type});
+    if (member->kind != ClassMember::Method || member->method->self)
+        Fail("'" + node.text + "' needs an object, not only its class");
+    return CallStatic(*member->method, args, first, nullptr);
+}
+
+// "a.b" and "a.b(...)"
+Generator::Value Generator::OfObject(const Value& self, const Node& node, const std::vector<Node*>& args,
+                                     size_t first) {
+    const std::string name = Lower(node.text);
+    const ClassMember* const member = FindMember(self.type, name);
+    if (!member && (name == "free" || name == "destroy")) return Free(self);
+    if (member && member->kind == ClassMember::Method) {
+        if (!member->method->self) return CallStatic(*member->method, args, first, nullptr);
+        return CallStatic(*member->method, args, first, &self);
+    }
+    Place place;
+    if (!MemberPlace(self, name, place)) Fail("'" + self.type->name + "' has no '" + node.text + "'");
+    for (size_t i = first; i < args.size() && place.kind == Place::ClassProperty; i++)
+        place.indexes.push_back(Evaluate(*args[i]));
+    const Value value = Load(place);
+    if (args.size() <= first || place.kind == Place::ClassProperty) return value;
+    if (value.type->kind != Kind::Any) Fail("'" + node.text + "' is no method");
+    module.nodes.push_back({Form::Call, node.line, {}, {nullptr}});
+    Node& call = module.nodes.back();
+    call.kids.insert(call.kids.end(), args.begin() + int64_t(first), args.end());
+    return CallAny(call, value);
+}
+
+Generator::Value Generator::Construct(const Type* type, const std::string& name, const std::vector<Node*>& args,
+                                      size_t first) {
+    const Value object = Emitted(Op::NewInstance, type, -1, 0, 0, PointerSlot(type));
+    if (const ClassMember* const begin = FindMember(type, "(begin)"))
+        CallStatic(*begin->method, {}, 0, &object, nullptr, true);
+    const ClassMember* const member = FindMember(type, name);
+    if (member)
+        CallStatic(*member->method, args, first, &object, nullptr, true);
+    else if (args.size() > first)
+        Fail("'" + type->name + "' has no constructor that takes a value");
+    return object;
+}
+
+Generator::Value Generator::Free(const Value& given) {
+    const uint16_t object = Reg(given, NewRegister()), base = NewRegister();
+    const size_t skip = Emit(Op::JumpIfNot, object);
+    Emit(Op::Move, base, object);
+    Emit(Op::CallVirtual, base, 0, 0, IntSlot(0));
+    Emit(Op::FreeObject, object);
+    Land(skip);
+    return {};
+}
+
+// Kids are the values; "inherited" alone hands on those of the method itself.
+Generator::Value Generator::Inherited(const Node& node) {
+    const Type* const type = CurrentClass();
+    const Symbol* const self = FindExact("self");
+    if (!type || !self || !type->details->base) Fail("'inherited' belongs into a method");
+    const Type* const base = type->details->base;
+    const std::string name = node.flag ? body->function->name : Lower(node.text);
+    const ClassMember* const member = FindMember(base, name);
+    const bool missing = !member || (member->kind == ClassMember::Method && node.flag && !member->method->defined &&
+                                     member->flags & Abstract);
+    if (missing) {
+        if (node.flag || name == "create" || name == "destroy") return {};  // nothing to do
+        Fail("'" + base->name + "' has no '" + node.text + "'");
+    }
+    Value object = ValueOf(*self);
+    object.type = base;
+    if (member->kind != ClassMember::Method) {
+        Place place;
+        MemberPlace(object, name, place);
+        return Load(place);
+    }
+    std::vector<Node*> args = node.kids;
+    if (node.flag)
+        for (size_t i = 1; i < std::min(body->function->params.size(), member->method->params.size()); i++) {
+            module.nodes.push_back({Form::Name, node.line, body->function->params[i].name, {}});
+            args.push_back(&module.nodes.back());
+        }
+    return CallStatic(*member->method, args, 0, &object, nullptr, true);
+}
+
+// Kids: the object, and the name of a class.
+Generator::Value Generator::IsOrAs(const Node& node, int wanted) {
+    const Value object = Evaluate(*node.kids[0]);
+    line = node.line;
+    const Node& name = *node.kids[1];
+    const Type* const type = name.form == Form::Name ? FindType(program, &own, name.text) : nullptr;
+    if (!type || type->kind != Kind::Class) Fail("'" + node.text + "' needs the name of a class");
+    const bool is = node.text == "is";
+    if (object.type->kind == Kind::Any && !is) return Convert(object, type, wanted);
+    if (object.type->kind != Kind::Class && object.type->kind != Kind::Any) Fail("'" + node.text + "' needs an object");
+    return Emitted(is ? Op::IsClass : Op::AsClass, is ? &BoolType : type, wanted,
+                   RegOf(object, is ? &AnyType : object.type), 0, PointerSlot(type));
+}
+
+// ---- Fields and properties as places
+
+bool Generator::MemberPlace(const Value& self, const std::string& name, Place& place) {
+    const ClassMember* member = FindMember(self.type, name);
+    if (!member || member->kind == ClassMember::Method) return false;
+    place.type = member->type;
+    place.member = member;
+    place.container = Reg(self);
+    if (member->kind == ClassMember::Property) {
+        place.kind = Place::ClassProperty;
+    } else if (member->kind == ClassMember::Variable) {
+        place.symbol = {Symbol::Global, member->index, member->type};
+    } else {
+        place.kind = Place::Field;
+        place.k = IntSlot(int64_t(member->index));
+    }
+    return true;
+}
+
+// "a.Items[1]", "a[1]": finds out whether the whole of it is one property.
+bool Generator::IndexedProperty(const Node& node, Place& place) {
+    if (JavaScript() || program.details.size() < 2) return false;
+    const auto indexed = [&](const Form form) {
+        return form == Form::Index || (form == Form::Call && module.language == Language::Basic);
+    };
+    std::vector<const Node*> indexes;
+    for (const Node* at = &node; indexed(at->form);) {
+        indexes.insert(indexes.begin(), at->kids.begin() + 1, at->kids.end());
+        at = at->kids[0];
+        const Node* owner = nullptr;
+        const ClassMember* member = nullptr;
+        if (at->form == Form::Member) {
+            const Type* const type = TypeOfValue(*at->kids[0]);
+            if (type->kind == Kind::Class) member = FindMember(type, at->text);
+            if (member && (member->kind != ClassMember::Property || !member->indexes)) member = nullptr;
+            owner = at->kids[0];
+        }
+        if (!member) {
+            const Type* const type = TypeOfValue(*at);
+            if (type->kind == Kind::Class) member = type->details->indexed;
+            owner = at;
+        }
+        if (!member || member->indexes != indexes.size()) continue;
+        place.container = Reg(Evaluate(*owner));
+        place.kind = Place::ClassProperty;
+        place.type = member->type;
+        place.member = member;
+        for (const Node* const index : indexes) place.indexes.push_back(Evaluate(*index));
+        return true;
+    }
+    return false;
+}
+
+// Reads a property, or stores a value in it.
+Generator::Value Generator::CallProperty(const Place& place, const ClassMember& accessor, const Value* stored) {
+    const Value self{accessor.owner, place.container};
+    if (accessor.kind != ClassMember::Method) {
+        Place inner;
+        inner.type = accessor.type;
+        inner.container = place.container;
+        inner.kind = accessor.kind == ClassMember::Field ? Place::Field : Place::Variable;
+        inner.k = IntSlot(int64_t(accessor.index));
+        inner.symbol = {Symbol::Global, accessor.index, accessor.type};
+        if (!stored) return Load(inner);
+        Store(inner, *stored);
+        return {};
+    }
+    const Function& function = *accessor.method;
+    std::vector<Value> values = place.indexes;
+    if (stored) values.push_back(*stored);
+    if (values.size() + 1 != function.params.size()) Fail("This property needs another number of indexes");
+    const uint16_t base = NewRegister(function.params.size());
+    Emit(Op::Move, base, self.reg);
+    for (size_t i = 0; i < values.size(); i++) {
+        const Function::Param& param = function.params[i + 1];
+        const int target = int(base + i + 1);
+        const Value value = Convert(values[i], param.type, target);
+        if ((param.type->kind == Kind::Fixed || param.type->kind == Kind::Record) && !value.fresh && !param.constant)
+            Emit(Op::CopyValue, size_t(target), value.reg, 0, PointerSlot(param.type));
+        else
+            Reg(value, target);
+    }
+    EmitCall(function, base, false);
+    return {function.result, base, false, {}, true};
+}
+
+void Generator::EmitCall(const Function& function, uint16_t base, bool exact) {
+    if (function.slot >= 0 && !exact) {
+        Emit(Op::CallVirtual, base, 0, 0, IntSlot(function.slot));
+        return;
+    }
+    if (function.self && !exact) Emit(Op::CheckObject, base);
+    Emit(function.native.run        ? Op::CallHost
+         : function.library.empty() ? Op::CallScript
+                                    : Op::CallLibrary,
+         base, 0, 0, PointerSlot(&function));
+}
+
+// The type that an expression has, without its code.
+const Type* Generator::TypeOfValue(const Node& node) {
+    if (node.form == Form::Name) {
+        const Symbol* const symbol = FindExact(node.text);
+        if (symbol && !symbol->function && symbol->place != Symbol::TypeName) return symbol->type;
+    }
+    if (const auto known = typeOfValue.find(&node); known != typeOfValue.end()) return known->second;
+    const size_t code = Here(), next = body->next;
+    const int above = line;
+    const Type* type = &VoidType;
+    try {
+        type = Evaluate(node).type;
+    } catch (const Error&) {  // shows again when it is compiled
+    }
+    body->function->code.resize(code);
+    body->function->lines.resize(code);
+    body->next = next;
+    line = above;
+    return typeOfValue[&node] = type;
+}
+
+}  // namespace script

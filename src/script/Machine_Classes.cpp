@@ -1,0 +1,87 @@
+// Objects of a script's classes in the hands of code that doesn't know their types.
+#include "script/Machine.h"
+
+namespace script {
+namespace {
+
+const ClassDetails::Member* Find(const Items& object, std::string_view name) {
+    if (!object.type->details) throw Error("This object has been freed already");
+    std::string key(name);
+    for (char& c : key) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
+    const auto found = object.type->details->members.find(key);
+    return found == object.type->details->members.end() ? nullptr : &found->second;
+}
+const Function& Real(const Items& object, const Function& method) {
+    return method.slot < 0 ? method : *object.type->details->table[size_t(method.slot)];
+}
+
+}  // namespace
+
+// Runs a script's function to its end. Its arguments have the right types already.
+Slot Machine::CallNested(const Function& function, const Slot* args, size_t count) {
+    if (nested >= 50) throw Error("Functions call each other too deeply");
+    const Frame caller = frames.back();
+    Slot* const base = caller.base + caller.function->registers + 300;
+    std::fill(caller.base + caller.function->registers, base, Slot{});
+    std::copy(args, args + count, base);
+    struct Count {
+        explicit Count(int& n) : n(n) { n++; }
+        ~Count() { n--; }
+        int& n;
+    } const count_(nested);
+    const Instruction* at = caller.at;
+    Slot* entered = nullptr;
+    Enter(function, at, entered, base);
+    Execute();
+    return base[0];
+}
+
+void Machine::CallObjectMethod(Items& object, Slot* args, size_t count, std::string_view name) {
+    const ClassDetails::Member* const member = Find(object, name);
+    if (!member || member->kind != ClassDetails::Member::Method) {
+        if (member) return CallAny(GetMember(object, name), args, count);
+        throw Error("'" + object.type->name + "' has no method '" + std::string(name) + "'");
+    }
+    const Function& method = Real(object, *member->method);
+    if (!method.self) throw Error("'" + method.entry + "' belongs to the class, not to the object");
+    args[0].o = &object;
+    Convert(method, args, count + 1, 1);
+    const Instruction* at = frames.back().at;
+    Slot* base = nullptr;
+    Enter(method, at, base, args);
+    frames.back().boxes = true;
+}
+
+Slot Machine::GetMember(Items& object, std::string_view name) {
+    using Member = ClassDetails::Member;
+    const Member* member = Find(object, name);
+    if (!member) return Undefined;
+    const Type* const type = member->type;
+    if (member->kind == Member::Property) member = member->indexes ? nullptr : member->read;
+    if (!member) throw Error("'" + std::string(name) + "' can't be read here");
+    if (member->kind == Member::Field) return ToAny(object.slots[member->index], type);
+    if (member->kind == Member::Variable) return ToAny(stack[member->index], type);
+    const Slot self{.o = &object};
+    const Function& method = Real(object, *member->method);
+    if (method.params.size() != 1) throw Error("'" + std::string(name) + "' needs brackets");
+    return ToAny(CallNested(method, &self, 1), method.result);
+}
+
+void Machine::SetMember(Items& object, std::string_view name, Slot value) {
+    using Member = ClassDetails::Member;
+    const Member* member = Find(object, name);
+    if (member && member->kind == Member::Property) member = member->indexes ? nullptr : member->write;
+    if (!member) throw Error("'" + std::string(name) + "' can't be set here");
+    if (member->kind == Member::Method) {
+        const Function& method = Real(object, *member->method);
+        if (method.params.size() != 2) throw Error("'" + std::string(name) + "' can't be set here");
+        const Type* const type = method.params[1].type;
+        const Slot args[] = {{.o = &object}, heap.Copy(CheckedFromAny(value, type), type)};
+        CallNested(method, args, 2);
+        return;
+    }
+    const Slot converted = heap.Copy(CheckedFromAny(value, member->type), member->type);
+    (member->kind == Member::Field ? object.slots[member->index] : stack[member->index]) = converted;
+}
+
+}  // namespace script
