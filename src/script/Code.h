@@ -270,7 +270,12 @@ struct ClassDetails {
     std::map<std::string, Member, std::less<>> members{};  // with those of the base class
     std::vector<const Function*> table{nullptr};           // of the virtual methods; the first is the destructor
     const Member* indexed = nullptr;                       // what object[i] means
+    bool isError = false;                                  // Exception, or a class that inherits from it
+    std::vector<const Type*> errors{};                     // of Exception: the classes of the machine's own errors
 };
 bool Inherits(const Type* type, const Type* base);
+// An object of Exception or of one of its classes. What is no such object itself becomes one.
+Slot ExceptionOf(Heap& heap, Slot any, const Type* exception);
+enum ExceptionField { MessageField, LineField, ModuleField };
 
 }  // namespace script

@@ -372,8 +372,7 @@ const Type* Generator::FindType(Program& program, const Scope* locals, const std
                  {"pchar", &TextType},
                  {"pansichar", &TextType},
                  {"variant", &AnyType},
-                 {"object", &AnyType},
-                 {"exception", &AnyType}};
+                 {"object", &AnyType}};
     const std::string lower = Lower(name);
     for (const Scope* const scope :
          {locals, const_cast<const Scope*>(&program.globals), const_cast<const Scope*>(&program.host)}) {

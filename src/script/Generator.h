@@ -32,6 +32,7 @@ struct Program {
     std::deque<HostClass> classes;
     std::deque<ClassDetails> details;
     Type* root;                          // TObject
+    const Type* exception = nullptr;     // Exception
     std::vector<const Function*> mains;  // of the units first
     Scope host, globals;
     size_t globalCount = size_t(Standard::Count);  // the first one takes the results of the main parts

@@ -276,15 +276,6 @@ Generator::Value Generator::CallMethod(const Node& node) {
         }
         if (type && type->place == Symbol::TypeName && type->type->kind == Kind::Class)
             return OfClass(type->type, member, args, first);
-        if (!type && name == "create" && !JavaScript()) {  // Exception.Create('...')
-            if (args.size() <= first) Fail("An exception needs a message");
-            const uint16_t map = NewRegister();
-            Emit(Op::NewMap, map);
-            Emit(Op::SetAny, map, RegOf(Convert(Evaluate(*args[first]), &TextType), &AnyType), 0,
-                 TextLiteral("message").k);
-            Emit(Op::SetAny, map, RegOf(TextLiteral(owner.text), &AnyType), 0, TextLiteral("name").k);
-            return {&AnyType, map, false, {}, true};
-        }
     }
     if (const Symbol* const symbol = Qualified(member)) {
         if (symbol->function) return CallStatic(*symbol->function, args, first, nullptr);

@@ -3,7 +3,7 @@
 
 namespace script {
 
-Program::Program() : root(&types.emplace_back(Type{Kind::Class, "tobject"})) {
+Program::Program() : root(&types.emplace_back(Type{Kind::Class, "TObject"})) {
     root->details = &details.emplace_back();
     host["tobject"] = {Symbol::TypeName, 0, root};
 }
@@ -21,7 +21,7 @@ void Generator::AnnounceClass(const Node& node) {
         if (!node.type->flag) open->second = &node;
         return;
     }
-    Type& type = program.types.emplace_back(Type{Kind::Class, node.text});
+    Type& type = program.types.emplace_back(Type{Kind::Class, node.entry.empty() ? node.text : node.entry});
     type.details = &program.details.emplace_back(ClassDetails{module.name});
     own[node.text] = {Symbol::TypeName, 0, &type};
     unfinished[&type] = &node;
@@ -46,6 +46,12 @@ void Generator::DeclareClass(Type* type) {
     details.members = base->details->members;
     details.table = base->details->table;
     details.indexed = base->details->indexed;
+    details.isError = base->details->isError;
+    if (module.name.empty() && type->name == "Exception") {
+        details.isError = true;
+        program.exception = type;
+    }
+    if (module.name.empty() && base == program.exception) base->details->errors.push_back(type);
     type->fields = base->fields;
     details.base = base;
     for (const Node* const member : node.kids)
@@ -71,7 +77,7 @@ void Generator::DeclareField(Type& type, const Node& node) {
     const Type* const kind = node.type ? TypeOf(node.type) : &AnyType;
     line = node.line;
     if (node.number & Shared) {
-        const std::string name = type.name + "." + node.text;
+        const std::string name = Lower(type.name) + "." + node.text;
         DeclareVariable(name, kind);
         AddMember(type, node, {.kind = ClassMember::Variable, .type = kind, .index = own.at(name).index});
         return;
@@ -197,7 +203,7 @@ void Generator::UseSelf(Node* node, const Function& method, const std::set<std::
     const auto own = [&](const Node* name) { return result && name->form == Form::Name && name->text == method.name; };
     if (node->form == Form::Name) {
         if (hidden.contains(node->text) || !type->details->members.contains(node->text)) return;
-        module.nodes.push_back({Form::Name, node->line, method.self ? "self" : type->name, {}});
+        module.nodes.push_back({Form::Name, node->line, method.self ? "self" : Lower(type->name), {}});
         node->form = Form::Member;
         node->kids = {&module.nodes.back()};
         node->kids[0]->flag = true;  // nobody wrote it
@@ -259,6 +265,8 @@ Generator::Value Generator::OfObject(const Value& self, const Node& node, const 
         if (!member->method->self) return CallStatic(*member->method, args, first, nullptr);
         return CallStatic(*member->method, args, first, &self);
     }
+    if (!member && name == "classname")
+        return Convert(Emitted(Op::GetAny, &AnyType, -1, RegOf(self, &AnyType), 0, TextLiteral(name).k), &TextType);
     Place place;
     if (!MemberPlace(self, name, place)) Fail("'" + self.type->name + "' has no '" + node.text + "'");
     for (size_t i = first; i < args.size() && place.kind == Place::ClassProperty; i++)

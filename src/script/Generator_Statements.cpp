@@ -330,6 +330,7 @@ void Generator::TryHandlers(const Node& node) {
     std::vector<size_t> ends{Emit(Op::Jump)};
     Land(handler);
     bool all = false;
+    Value object;
     // "raise" alone means the innermost error; a handler's name lives only as long as it.
     const Scope before = body->scope;
     body->scope["(error)"] = {Symbol::Register, error, &AnyType};
@@ -338,18 +339,23 @@ void Generator::TryHandlers(const Node& node) {
         size_t next = 0;
         all = on.text.empty();
         if (!all) {
-            const uint16_t name = NewRegister(2);
-            Emit(Op::GetAny, name, error, 0, TextLiteral("name").k);
-            Emit(Op::Const, name + 1u, 0, 0, AnyObject(TextLiteral(on.text).k.o));
-            Emit(Op::EqA, name, name, name + 1u);
-            next = Emit(Op::JumpIfNot, name);
+            line = on.line;
+            const Type* const type = FindType(program, &own, on.text);
+            if (!type || !type->details || !type->details->isError) Fail("'" + on.text + "' is no class of exceptions");
+            if (!object.reg) object = Convert(Value{&AnyType, error}, program.exception);
+            all = type == program.exception;
+            if (!all)
+                next = Emit(Op::JumpIfNot,
+                            Reg(Emitted(Op::IsClass, &BoolType, -1, RegOf(object, &AnyType), 0, PointerSlot(type))));
+            object.type = type;
         }
         if (on.kids[0]) {
             if (Loose())
                 Store(PlaceOf(*on.kids[0]), Value{&AnyType, error});
             else
-                body->scope[on.kids[0]->text] = {Symbol::Register, error, &AnyType};
+                body->scope[on.kids[0]->text] = {Symbol::Register, object.reg, object.type};
         }
+        object.type = program.exception;
         Statement(on.kids[1]);
         ends.push_back(Emit(Op::Jump));
         if (!all) Land(next);

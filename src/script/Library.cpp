@@ -73,12 +73,12 @@ double Number(string_view text) {
     const string trimmed = Trimmed(text);
     char* end = nullptr;
     const double value = strtod(trimmed.c_str(), &end);
-    if (trimmed.empty() || *end) throw Error("'" + string(text) + "' is no number");
+    if (trimmed.empty() || *end) throw Error(Cause::Conversion, "'" + string(text) + "' is no number");
     return value;
 }
 int64_t Whole(string_view text) {
     const double value = Number(text);
-    if (value != std::floor(value)) throw Error("'" + string(text) + "' is no whole number");
+    if (value != std::floor(value)) throw Error(Cause::Conversion, "'" + string(text) + "' is no whole number");
     return ToInteger(value);
 }
 template <auto Read, class T>

@@ -20,4 +20,7 @@ double Logarithm(double x);
 int64_t Rounded(double x);
 std::string Fixed(double value, int64_t digits);
 
+// The source of the classes that users of Pascal know; Basic has them as well.
+extern const std::string_view StandardClasses;
+
 }  // namespace script

@@ -14,13 +14,13 @@ Items& ItemsOf(Slot slot) {
     return *static_cast<Items*>(slot.o);
 }
 Slot& Field(Slot record, size_t index) {
-    if (!record.o) throw Error("There is no object here (nil)");
+    if (!record.o) throw Error(Cause::Nil, "There is no object here (nil)");
     std::vector<Slot>& slots = static_cast<Items*>(record.o)->slots;
     if (index >= slots.size()) throw Error("This object has been freed already");
     return slots[index];
 }
 Items& Living(Slot object) {
-    if (!object.o) throw Error("There is no object here (nil)");
+    if (!object.o) throw Error(Cause::Nil, "There is no object here (nil)");
     if (object.o->type == &FreedType) throw Error("This object has been freed already");
     return *static_cast<Items*>(object.o);
 }
@@ -28,7 +28,8 @@ Slot& Item(Slot array, int64_t index, int64_t low) {
     auto* const items = static_cast<Items*>(array.o);
     const size_t count = items ? items->slots.size() : 0;
     if (uint64_t(index) - uint64_t(low) >= count)
-        throw Error(count ? "The index " + std::to_string(index) + " is outside the array, which goes from " +
+        throw Error(Cause::Range,
+                    count ? "The index " + std::to_string(index) + " is outside the array, which goes from " +
                                 std::to_string(low) + " to " + std::to_string(low + int64_t(count) - 1)
                           : "The index " + std::to_string(index) + " is outside the array, which is empty");
     return items->slots[uint64_t(index) - uint64_t(low)];
@@ -43,12 +44,18 @@ Slot* Element(Slot array, Slot index) {
     return double(position) == index.d ? &items->slots[position] : nullptr;
 }
 
+// An exception of the classes that Pascal and Basic have.
+Items* ExceptionIn(Slot any) {
+    auto* const items = As<Items>(any);
+    return items && items->type->details && items->type->details->isError ? items : nullptr;
+}
+
 int64_t Divide(int64_t a, int64_t b) {
-    if (!b) throw Error("Division by zero");
+    if (!b) throw Error(Cause::Division, "Division by zero");
     return b == -1 ? int64_t(-uint64_t(a)) : a / b;
 }
 int64_t Modulo(int64_t a, int64_t b) {
-    if (!b) throw Error("Division by zero");
+    if (!b) throw Error(Cause::Division, "Division by zero");
     return b == -1 ? 0 : a % b;
 }
 int32_t Bits(Slot any) {  // as JavaScript's bit operators take a number
@@ -124,9 +131,11 @@ void Machine::Execute() {
         } catch (const std::exception& error) {
             problem = Error(error.what());
         }
-        const Function& function = *frames.back().function;
-        if (!problem.line) {
-            const size_t index = size_t(at - function.code.data());
+        frames.back().at = at;
+        for (size_t i = frames.size(); i-- && !problem.line;) {  // the library's own classes have no lines to show
+            const Function& function = *frames[i].function;
+            if (function.module.empty() && i) continue;
+            const size_t index = size_t(frames[i].at - function.code.data());
             problem.line = function.lines[std::min(index ? index - 1 : 0, function.lines.size() - 1)];
             problem.module = function.module;
         }
@@ -148,6 +157,10 @@ void Machine::Execute() {
             map->Put(heap, "line", RealSlot(problem.line), Map::Hidden);
             map->Put(heap, "module", AnyObject(heap.NewText(problem.module).o), Map::Hidden);
         }
+        if (Items* const made = ExceptionIn(caught); made && !made->slots[LineField].i) {
+            made->slots[LineField].i = problem.line;
+            made->slots[ModuleField] = heap.NewText(problem.module);
+        }
     }
 }
 
@@ -158,6 +171,7 @@ Slot Machine::MakeError(const Error& error) {
     map->Put(heap, "name", AnyObject(heap.NewText(error.name).o), Map::Hidden);
     map->Put(heap, "line", RealSlot(error.line), Map::Hidden);
     map->Put(heap, "module", AnyObject(heap.NewText(error.module).o), Map::Hidden);
+    map->Put(heap, "(cause)", RealSlot(double(error.cause)), Map::Hidden);
     return AnyObject(map);
 }
 
@@ -301,7 +315,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 BOTH(AddR, RealSlot(x.d + y.d))
                 BOTH(SubR, RealSlot(x.d - y.d))
                 BOTH(MulR, RealSlot(x.d * y.d))
-                BOTH(DivR, (y.d == 0 ? throw Error("Division by zero") : RealSlot(x.d / y.d)))
+                BOTH(DivR, (y.d == 0 ? throw Error(Cause::Division, "Division by zero") : RealSlot(x.d / y.d)))
                 BOTH(EqI, IntSlot(x.i == y.i))
                 BOTH(NeI, IntSlot(x.i != y.i))
                 BOTH(LtI, IntSlot(x.i < y.i))
@@ -570,6 +584,10 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
             case Op::Raise: {
                 Error error(ToText(A));
                 error.value = A;
+                if (const Items* const made = ExceptionIn(A)) {
+                    error.line = int(made->slots[LineField].i);
+                    error.module = View(made->slots[ModuleField]);
+                }
                 if (auto* const map = As<Map>(A)) {
                     if (const auto* const line = map->Find("line")) {  // raised again
                         error.line = int(ToNumber(line->value));
@@ -579,7 +597,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 throw error;
             }
             case Op::NilCheck:
-                if (!A.i) throw Error("There is no object here (nil)");
+                if (!A.i) throw Error(Cause::Nil, "There is no object here (nil)");
                 objects.Get(A.i);
                 break;
             case Op::CheckObject:
@@ -606,7 +624,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
             case Op::AsClass: {
                 const auto* const type = static_cast<const Type*>(i.k.p);
                 if (B.o && !Inherits(Living(B).type, type))
-                    throw Error("'" + type->name + "' is expected here, not '" + B.o->type->name + "'");
+                    throw Error(Cause::Cast, "'" + type->name + "' is expected here, not '" + B.o->type->name + "'");
                 A = B;
                 break;
             }

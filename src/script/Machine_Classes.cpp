@@ -17,6 +17,28 @@ const Function& Real(const Items& object, const Function& method) {
 
 }  // namespace
 
+Slot ExceptionOf(Heap& heap, Slot any, const Type* exception) {
+    const auto* const items = As<Items>(any);
+    if (items && Inherits(items->type, exception)) return {.o = ObjectOf(any)};
+    static constexpr std::string_view names[] = {
+        "", "EDivByZero", "ERangeError", "EConvertError", "EAccessViolation", "EInvalidCast"};
+    auto* const map = As<Map>(any);
+    const auto entry = [&](std::string_view name, Slot missing) {
+        const Map::Entry* const found = map ? map->Find(name) : nullptr;
+        return found ? found->value : missing;
+    };
+    const size_t cause = size_t(ToNumber(entry("(cause)", RealSlot(0))));
+    const Type* type = exception;
+    for (const Type* const error : exception->details->errors)
+        if (cause < std::size(names) && error->name == names[cause]) type = error;
+    const Slot made = heap.NewObject(type);
+    std::vector<Slot>& slots = static_cast<Items*>(made.o)->slots;
+    slots[MessageField] = heap.NewText(ToText(any));
+    slots[LineField] = IntSlot(int64_t(ToNumber(entry("line", RealSlot(0)))));
+    slots[ModuleField] = heap.NewText(ToText(entry("module", AnyObject(nullptr))));
+    return made;
+}
+
 // Runs a script's function to its end. Its arguments have the right types already.
 Slot Machine::CallNested(const Function& function, const Slot* args, size_t count) {
     if (nested >= 50) throw Error("Functions call each other too deeply");
@@ -55,6 +77,8 @@ void Machine::CallObjectMethod(Items& object, Slot* args, size_t count, std::str
 Slot Machine::GetMember(Items& object, std::string_view name) {
     using Member = ClassDetails::Member;
     const Member* member = Find(object, name);
+    if (!member && (name == "classname" || name == "ClassName" || (name == "name" && object.type->details->isError)))
+        return AnyObject(heap.NewText(object.type->name).o);
     if (!member) return Undefined;
     const Type* const type = member->type;
     if (member->kind == Member::Property) member = member->indexes ? nullptr : member->read;

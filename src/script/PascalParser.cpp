@@ -57,7 +57,9 @@ private:
         }
         if (Accept("type")) {
             do {
-                Node* const type = New(Form::TypeName, {}, Name());
+                Node* const type = New(Form::TypeName);
+                type->entry = now->written;
+                type->text = Name();
                 Expect("=");
                 type->type = Type();
                 Expect(";");
@@ -448,7 +450,7 @@ private:
             else
                 name = nullptr;
             Expect("do");
-            start->kids.push_back(New(Form::On, {name, Statement()}, type == "exception" ? "" : type));
+            start->kids.push_back(New(Form::On, {name, Statement()}, type));
         }
         return start;
     }

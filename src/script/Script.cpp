@@ -242,6 +242,11 @@ void TScriptCompiler::CompileModule(const TSource& source, std::vector<std::stri
 bool TScriptCompiler::Compile(TScriptProgram& program) {
     Errors.clear();
     Read.clear();
+    if (!Program->exception) {
+        Module standard{"", Language::Pascal, {}, nullptr};
+        ParsePascal(standard, StandardClasses);
+        Generator(*Program, standard, Errors).Run();
+    }
     std::vector<std::string> open;
     for (const TSource& module : Modules) CompileModule(module, open);
     std::stable_sort(Errors.begin(), Errors.end(),

@@ -309,7 +309,9 @@ std::string Describe(Slot any) {
 }  // namespace
 
 Slot FromAny(Heap& heap, Slot value, const Type* type) {
-    const auto fail = [&]() -> Slot { throw Error("'" + type->name + "' is expected here, not " + Describe(value)); };
+    const auto fail = [&]() -> Slot {
+        throw Error(Cause::Conversion, "'" + type->name + "' is expected here, not " + Describe(value));
+    };
     switch (type->kind) {
         case Kind::Int: {
             if (IsNumber(value)) return IntSlot(ToInteger(value.d));
@@ -342,6 +344,7 @@ Slot FromAny(Heap& heap, Slot value, const Type* type) {
         case Kind::Class: {
             if (Tag(value) == TagNone) return {};
             const Items* const items = As<Items>(value);
+            if (type->details->isError && !type->details->errors.empty()) return ExceptionOf(heap, value, type);
             if (items && items->type == &FreedType) throw Error("This object has been freed already");
             return items && Inherits(items->type, type) ? Slot{.o = ObjectOf(value)} : fail();
         }
@@ -390,6 +393,7 @@ std::string ToText(Slot any, int depth) {
     }
     const Items* const items = As<Items>(object);
     if (!items) return "[function]";
+    if (items->type->details && items->type->details->isError) return std::string(View(items->slots[MessageField]));
     if (!items->type->element) return "[" + items->type->name + "]";
     std::string text;
     if (depth > 20) return "...";  // an array may hold itself

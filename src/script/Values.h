@@ -61,10 +61,13 @@ extern const Type VoidType, IntType, RealType, BoolType, TextType, SetType, AnyT
     FreedType;  // the last: of objects that are freed
 
 // A fault of the script itself. Line counts from 1.
+enum class Cause : uint8_t { Other, Division, Range, Conversion, Nil, Cast };
 struct Error : std::runtime_error {
     Error(const std::string& message, int line = 0) : std::runtime_error(message), line(line) {}
+    Error(Cause cause, const std::string& message) : std::runtime_error(message), line(0), cause(cause) {}
     int line;
     std::string module, name = "Exception";
+    Cause cause = Cause::Other;
     bool stops = false;  // the host ends the script, which can't catch this
     Slot value{};        // what the script threw, of the type Any; 0: make an object from the message
 };
