@@ -185,6 +185,7 @@ enum class Op : uint16_t {
     NilCheck,
     NewInstance,
     FreeObject,   // a = an object of the class k; a is freed
+    BindMethod,   // a = the method k of the object b, as a value
     CheckObject,  // a is there, and not freed
     CallVirtual,  // at a; k: the place in the table of its class
     IsClass,

@@ -158,7 +158,7 @@ private:
     Value EvaluateName(const Node& node, int wanted);
     Value ValueOf(const Symbol& symbol, int wanted = -1);
     Value FunctionValue(const Function& function);
-    const Function& Untyped(const Function& function);
+    void CheckSignature(const Function& given, const Function& expected) const;
     const Symbol* Qualified(const Node& member);  // "Math.PI", "Unit.Name"
     Value Member(const Node& node, int wanted);
     Value Binary(const Node& node, int wanted);

@@ -19,19 +19,29 @@ Generator::Value Generator::EvaluateFor(const Type* type, const Node& node, int 
     const Node& named = node.form == Form::Unary && node.text == "@" ? *node.kids[0] : node;
     const Symbol* const symbol = named.form == Form::Name ? Find(named.text) : nullptr;
     if (symbol && symbol->function && !symbol->function->result->signature) {
-        const Function &given = *symbol->function, &expected = *type->signature;
         if (symbol->place != Symbol::Routine)
-            Fail("'" + given.entry + "' is an inner routine: no variable can hold it");
-        bool same = given.params.size() == expected.params.size() && given.result->kind == expected.result->kind;
-        for (size_t i = 0; same && i < given.params.size(); i++)
-            same = given.params[i].type->kind == expected.params[i].type->kind && !given.params[i].reference;
-        if (!same) Fail("'" + given.entry + "' has other parameters or another result than is expected here");
-        return FunctionValue(given);
+            Fail("'" + symbol->function->entry + "' is an inner routine: no variable can hold it");
+        CheckSignature(*symbol->function, *type->signature);
+        return FunctionValue(*symbol->function);
     }
+    if (named.form == Form::Member)
+        if (const ClassMember* const member = FindMember(TypeOfValue(*named.kids[0]), named.text);
+            member && member->kind == ClassMember::Method && member->method->self) {
+            CheckSignature(*member->method, *type->signature);
+            return Emitted(Op::BindMethod, type, wanted, Reg(Evaluate(*named.kids[0])), 0, PointerSlot(member->method));
+        }
     const Value value = EvaluateUncalled(named, wanted);
     if (!value.type->signature && value.type->kind != Kind::Nil && value.type->kind != Kind::Any)
         Fail("A routine is expected here");
     return value;
+}
+
+void Generator::CheckSignature(const Function& given, const Function& expected) const {
+    const size_t own = given.self ? 1 : 0;
+    bool same = given.params.size() == expected.params.size() + own && given.result->kind == expected.result->kind;
+    for (size_t i = own; same && i < given.params.size(); i++)
+        same = given.params[i].type->kind == expected.params[i - own].type->kind && !given.params[i].reference;
+    if (!same) Fail("'" + given.entry + "' has other parameters or another result than is expected here");
 }
 
 Generator::Value Generator::EvaluateUncalled(const Node& node, int wanted) {
@@ -92,41 +102,9 @@ Generator::Value Generator::EvaluateUncalled(const Node& node, int wanted) {
 }
 
 Generator::Value Generator::FunctionValue(const Function& function) {
-    const bool direct =
-        function.native.run ||
-        (function.library.empty() && (function.result->kind == Kind::Any || function.result->kind == Kind::Void));
-    return Emitted(Op::MakeFunction, &AnyType, -1, 0, 0, PointerSlot(direct ? &function : &Untyped(function)));
-}
-
-// A routine that takes and returns values of the type Any, as calls of values do, and calls this one.
-const Function& Generator::Untyped(const Function& function) {
-    Function& made = program.functions.emplace_back();
-    made.name = made.entry = function.entry;
-    made.module = module.name;
-    made.result = &AnyType;
-    made.defined = true;
-    Body inner{&made, nullptr, {}, {}, 0, -1, {}, {}, false};
-    std::vector<Node*> args;
-    for (const Function::Param& param : function.params) {
+    for (const Function::Param& param : function.params)
         if (param.reference) Fail("'" + function.entry + "' changes a variable and can't be used as a value");
-        const std::string name = "(" + std::to_string(args.size()) + ")";
-        inner.scope[name] = {Symbol::Register, args.size(), &AnyType};
-        made.params.push_back({name, &AnyType, false, false, param.optional, ToAny(param.value, param.type)});
-        module.nodes.push_back({Form::Name, line, name, {}});
-        args.push_back(&module.nodes.back());
-    }
-    Body* const outer = std::exchange(body, &inner);
-    try {
-        NewRegister(std::max<size_t>(args.size(), 1));
-        const Value result = CallStatic(function, args, 0, nullptr);
-        const Value any = result.type->kind == Kind::Void ? Literal(Undefined, &AnyType) : Convert(result, &AnyType);
-        Emit(Op::Return, Reg(any));
-    } catch (...) {
-        body = outer;
-        throw;
-    }
-    body = outer;
-    return made;
+    return Emitted(Op::MakeFunction, &AnyType, -1, 0, 0, PointerSlot(&function));
 }
 
 Generator::Value Generator::EvaluateName(const Node& node, int wanted) {
@@ -532,9 +510,9 @@ Generator::Value Generator::SetValue(const Node& node) {
 // ---- What needs to know the types of its values
 
 bool Generator::Intrinsic(const Node& node, const std::string& name, Value& result) {
-    static constexpr std::string_view pascal[] = {"length",   "high", "low",  "setlength", "inc",     "dec",
-                                                  "ord",      "chr",  "succ", "pred",      "include", "exclude",
-                                                  "assigned", "abs",  "sqr",  "min",       "max",     "random"};
+    static constexpr std::string_view pascal[] = {
+        "length", "high",    "low",     "setlength", "inc", "dec", "ord", "chr", "freeandnil", "succ",
+        "pred",   "include", "exclude", "assigned",  "abs", "sqr", "min", "max", "random"};
     static constexpr std::string_view basic[] = {"len", "ubound", "lbound",    "setlength", "asc",
                                                  "chr", "array",  "isnothing", "abs"};
     const auto contains = [&](const auto& list) {
@@ -606,6 +584,14 @@ bool Generator::Intrinsic(const Node& node, const std::string& name, Value& resu
             JumpTo(start);
             Land(end);
         }
+        result = {};
+        return true;
+    }
+    if (name == "freeandnil") {
+        const Place place = PlaceOf(first);
+        module.nodes.push_back({Form::Member, node.line, "free", {node.kids[1]}});
+        Evaluate(module.nodes.back());
+        Store(place, Literal({}, &NilType));
         result = {};
         return true;
     }

@@ -107,7 +107,7 @@ void Generator::With(const Node& node) {
         const Value value = Evaluate(object);
         symbol = {Symbol::Register, Reg(value, NewRegister()), value.type};
     }
-    if (symbol.type->kind != Kind::Record && symbol.type->kind != Kind::Host)
+    if (symbol.type->kind != Kind::Record && symbol.type->kind != Kind::Host && symbol.type->kind != Kind::Class)
         Fail("'with' needs a record or an object");
     body->scope[node.text] = symbol;
     UseMembers(node.kids[1], symbol.type, node.text);
@@ -118,9 +118,11 @@ void Generator::With(const Node& node) {
 // Names that the object has become its members; those of an outer "with" give way.
 void Generator::UseMembers(Node* node, const Type* type, const std::string& owner) {
     if (!node) return;
-    const bool member = node->form == Form::Member && node->kids[0]->text.starts_with("(with ");
+    const bool member = node->form == Form::Member && node->kids[0]->form == Form::Name &&
+                        (node->kids[0]->text.starts_with("(with ") || node->kids[0]->flag);
     if (node->form == Form::Name || member) {
         bool has = type->kind == Kind::Host && type->host->members.contains(node->text);
+        if (type->details) has = type->details->members.contains(node->text) || node->text == "free";
         for (const Type::Field& field : type->fields) has |= field.name == node->text;
         if (!has) return;
         module.nodes.push_back({Form::Name, node->line, owner, {}});

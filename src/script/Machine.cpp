@@ -604,6 +604,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 Living(A);
                 break;
                 ONE(NewInstance, heap.NewObject(static_cast<const Type*>(i.k.p)))
+                ONE(BindMethod, BindMethod(B, *static_cast<const Function*>(i.k.p)))
             case Op::FreeObject: {
                 Items& object = Living(A);
                 object.type = &FreedType;

@@ -61,6 +61,7 @@ private:
     bool CallOfFunction(Slot* args, size_t count, std::string_view name);
     void CallMethod(Slot* args, size_t count, Slot name);
     Slot NewObject(Slot callee);
+    Slot BindMethod(Slot object, const Function& method);
     Slot Value(const Map::Entry& entry, Slot self);
     void CallHostMethod(Slot* args, size_t count, std::string_view name);
     Slot CallNested(const Function& function, const Slot* args, size_t count);

@@ -176,14 +176,28 @@ void Machine::CallAny(Slot callee, Slot* args, size_t count, Slot self, bool cre
             Properties(ObjectOf(args[0]))->prototype = made->prototype;
         return;
     }
-    if (function.result->kind != Kind::Any && function.result->kind != Kind::Void)
-        throw Error("'" + function.entry + "' can't be used as a value");
+    if (!function.library.empty()) {
+        CallLibrary(function, args);
+        args[0] = ToAny(args[0], function.result);
+        return;
+    }
     std::copy(closure->captured.begin(), closure->captured.end(), args + params);
     const Slot extras[] = {self, callee, AnyObject(all)};
     std::copy(extras, extras + function.extras, args + params + closure->captured.size());
     const Instruction* at = frames.back().at;
     Slot* base = nullptr;
     Enter(function, at, base, args);
+    frames.back().boxes = function.result->kind != Kind::Any && function.result->kind != Kind::Void;
+}
+
+// A method of a script's class, with its object in place of the first value.
+Slot Machine::BindMethod(Slot object, const Function& method) {
+    if (!object.o || object.o->type == &FreedType) throw Error(Cause::Nil, "There is no object here (nil)");
+    Closure* const bound = heap.NewClosure(&Bound);
+    const size_t slot = size_t(method.slot);
+    const Function* const real = method.slot < 0 ? &method : object.o->type->details->table[slot];
+    bound->captured = {AnyObject(heap.NewClosure(real)), Undefined, AnyObject(object.o)};
+    return AnyObject(bound);
 }
 
 // What every function can do: call, apply, bind.
