@@ -1,10 +1,11 @@
 // Runs a script file and prints what it says: run_script FILE. Units and DLLs are looked for beside the file.
 #include <cstdio>
 
+#include "script/Machine.h"
 #include "script/ScriptManager.h"
 
-static void Print(script::Slot value) {
-    puts(script::ToText(value).c_str());
+static void Print(script::Call& call) {
+    puts(call.machine.TextOf(call.args[0]).c_str());
 }
 
 static int RunFile(const String& file) {
@@ -13,7 +14,7 @@ static int RunFile(const String& file) {
     TScriptManager manager;
     manager.UnitPaths = manager.DllPaths = {ExtractFilePath(file)};
     manager.Prepare();
-    manager.Compiler.RegisterHeader(0, "procedure Print(Value: variant);", script::Native<&Print>());
+    manager.Compiler.RegisterHeader(0, "procedure Print(Value: variant);", script::Direct<&Print>());
     if (!manager.Compile(lines.GetText())) {
         for (int i = 0; i < manager.Compiler.ErrorCount(); i++)
             fprintf(stderr, "%s at line %d: %s\n", manager.Compiler.GetErrorMessage(i).c_str(),

@@ -178,6 +178,12 @@ enum class Op : uint16_t {
     NewObject,   // a = what "new" hands to the function b
     Delete,
     InstanceOf,  // a = b[c] was deleted; a = b is of the class c, or of the host's class k
+    Iterable,    // a = b as an array to go through, or b itself
+    PushAll,
+    CopyAll,  // the elements of b join the array a; the entries of b the object a
+    Define,   // a gets the member named c with the value b; k: see DefineAs
+    Extend,   // the class a gets the class b as its base
+    Prefer,   // a = b when that is an object
     Return,
     Try,
     EndTry,
@@ -193,6 +199,7 @@ enum class Op : uint16_t {
 };
 
 // What CallAny has in k; c is the register of "this". CallMethod has the last one in c.
+enum DefineAs : int64_t { PlainMember, Getter = 'g', Setter = 's', HiddenMember = 256 };
 enum CallFlags { HasSelf = 1, Creates = 2, Spread = 4 };  // Spread: an array of values stands behind the function
 
 // The standard classes of JavaScript. Their prototypes are global variables with these numbers, made when needed.

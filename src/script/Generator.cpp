@@ -46,6 +46,7 @@ void Generator::Run() {
     Body top{&main, nullptr, {}, {}, Machine::Globals, -1, {}, {}, true};
     body = &top;
     main.registers = Machine::Globals + 1;
+    if (JavaScript()) Collect(module.root, false, top.shared);
     Declarations(module.root->kids);
     for (const Node* const node : module.root->kids) Statement(node);
     Emit(Op::Return, Machine::Globals);
@@ -113,7 +114,8 @@ void Generator::Declarations(const std::vector<Node*>& nodes) {
 
 void Generator::DeclareVariable(const std::string& name, const Type* type, bool fixed) {
     if (type->kind == Kind::Void) Fail("'" + name + "' needs a type");
-    if (body->main) {
+    const bool shared = body->shared.contains(name);
+    if (body->main && !(shared && IsBlockVariable(name))) {
         const auto found = own.find(name);
         if (found != own.end()) {
             if (Loose() || found->second.place == Symbol::Routine) return;
@@ -132,7 +134,6 @@ void Generator::DeclareVariable(const std::string& name, const Type* type, bool 
         if (Loose()) return;
         Fail("'" + name + "' is declared twice");
     }
-    const bool shared = body->shared.contains(name);
     const uint16_t index = NewRegister();
     body->scope[name] = {shared ? Symbol::Cell : Symbol::Register, index, type, {}, nullptr, fixed};
     if (type->kind == Kind::Fixed || type->kind == Kind::Record)
@@ -210,6 +211,8 @@ Function* Generator::Signature(Program& program, const Node& node,
             param.value = AnyBool(value->number);
         else if (param.type->kind == Kind::Any && value->form == Form::Nil)
             param.value = Null;
+        else if (value->form == Form::Undefined)
+            param.value = Undefined;
         else if (value->form != Form::Nil)
             throw Error("The default of '" + param.name + "' must be a plain value", from.line);
     }
@@ -243,7 +246,7 @@ void Generator::DeclareRoutine(const Node& node) {
     if (found != scope.end() && (!Loose() || found->second.place != Symbol::Global))
         Fail("'" + node.text + "' is declared twice");
     Function* const function = Signature(program, node, [&](const Node* type) { return TypeOf(type); });
-    if (JavaScript()) function->result = &AnyType;
+    if (JavaScript()) DescribeFunction(node, *function);
     function->module = module.name;
     function->library = node.library;
     function->defined = node.kids.back() || !node.library.empty();
@@ -290,22 +293,30 @@ void Generator::CompileBody(const Node& node, Function& function, Body& inner) {
     Collect(node.kids.back(), true, used);
     CollectOwn(node.kids.back(), hidden);
     inner.next = function.params.size();
-    if (!inner.outer->main) {
-        for (const std::string& name : used) {
-            const auto found = inner.outer->scope.find(name);
-            if (found == inner.outer->scope.end() || inner.scope.contains(name) || hidden.contains(name) ||
-                (name == "result" && module.language == Language::Pascal && function.result->kind != Kind::Void))
-                continue;
-            if (found->second.place == Symbol::Constant || found->second.place == Symbol::TypeName) {
-                inner.scope[name] = found->second;
-                continue;
-            }
-            if (function.captured.size() > 500) Fail("This routine uses too many variables of those around it");
-            function.captured.push_back(uint16_t(found->second.index));
-            Symbol symbol = found->second;
-            symbol.index = NewRegister();
-            inner.scope[name] = symbol;
+    const auto isOwn = [&](const std::string& name) {
+        if (!JavaScript() || node.number == ArrowFunction) return false;
+        return name == "this" || name == "arguments" || (function.extras > 1 && name == node.entry);
+    };
+    for (const std::string& name : used) {
+        const auto found = inner.outer->scope.find(name);
+        if (found == inner.outer->scope.end() || inner.scope.contains(name) || hidden.contains(name) ||
+            (name == "result" && module.language == Language::Pascal && function.result->kind != Kind::Void) ||
+            isOwn(name) || (inner.outer->main && found->second.place != Symbol::Cell))
+            continue;
+        if (found->second.place == Symbol::Constant || found->second.place == Symbol::TypeName) {
+            inner.scope[name] = found->second;
+            continue;
         }
+        if (function.captured.size() > 500) Fail("This routine uses too many variables of those around it");
+        function.captured.push_back(uint16_t(found->second.index));
+        Symbol symbol = found->second;
+        symbol.index = NewRegister();
+        inner.scope[name] = symbol;
+    }
+    for (size_t i = 0; i < function.extras; i++) {
+        const std::string names[] = {"this", node.entry, "arguments"};
+        const size_t reg = NewRegister();
+        if (!names[i].empty()) inner.scope.try_emplace(names[i], Symbol{Symbol::Register, reg, &AnyType});
     }
     if (inner.next == 0) NewRegister();
     for (auto& [name, symbol] : inner.scope) {

@@ -75,7 +75,8 @@ private:
     struct Loop {
         std::vector<size_t> breaks, continues;
         size_t cleanups;  // what was open when the loop began
-        bool isSwitch;
+        bool isSwitch;    // or a labelled statement: can't be continued
+        std::string label{};
     };
     struct Cleanup {
         const Node* block;  // of a "finally"; null: only a handler is open
@@ -91,6 +92,7 @@ private:
         std::vector<Cleanup> cleanups;
         bool main = false;
         bool resultShared = false;  // with inner routines
+        std::string label{};        // of the next loop
     };
 
     // Declarations
@@ -175,6 +177,24 @@ private:
     Value ArrayValue(const Node& node, const Type* type);
     Value New(const Node& node);
     Value CallOf(const Node& node);
+
+    // JavaScript
+    void DescribeFunction(const Node& node, Function& function);
+    bool IsBlockVariable(const std::string& name) const;
+    void Renew(const std::string& name);
+    void Labelled(const Node& node);
+    void SkipChain(const Value& value);  // to the end of the "Chain" when this is nothing
+    Value Chain(const Node& node);
+    Value CallValue(const Value& callee, const std::vector<Node*>& args, size_t first, const Value* self = nullptr,
+                    bool creates = false);
+    Value CallFor(const Node& node);
+    Value NewObject(const Node& node);
+    Value ObjectOf(const Node& node);
+    Value ClassOf(const Node& node);
+    void DefineMembers(const Node& node, size_t first, uint16_t object, const Value* type);
+    void PushArguments(uint16_t list, const std::vector<Node*>& args, size_t first);
+    Value AssignLogic(const Node& node);
+    static bool HasSpread(const std::vector<Node*>& args, size_t first);
     Value CallAny(const Node& node, const Value& callee);
     Value CallMethod(const Node& node);
     Value CallStatic(const Function& function, const std::vector<Node*>& args, size_t first, const Value* self,
@@ -229,6 +249,7 @@ private:
     std::map<const Node*, Function*> functionOf;
     std::map<const Type*, const Node*> unfinished;  // classes whose members aren't known yet
     std::map<const Node*, const Type*> typeOfValue;
+    std::vector<std::vector<size_t>> chains;  // jumps to the ends of those that are open
 };
 
 std::string Lower(std::string text);

@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "script/Generator.h"
+#include "script/Machine.h"
 
 namespace script {
 
@@ -80,15 +81,22 @@ Generator::Value Generator::EvaluateUncalled(const Node& node, int wanted) {
         case Form::SetOf:
             return SetValue(node);
         case Form::ArrayOf:
-        case Form::ObjectOf:
             return ListOf(node, wanted);
+        case Form::ObjectOf:
+            return ObjectOf(node);
+        case Form::ClassOf:
+            return ClassOf(node);
+        case Form::CallFor:
+            return CallFor(node);
+        case Form::Chain:
+            return Chain(node);
         case Form::Assign:
             return Assign(node);
         case Form::Step:
             return Step(node);
         case Form::Function: {  // without a name, or used as a value
             Function* const function = Signature(program, node, [&](const Node* type) { return TypeOf(type); });
-            function->result = &AnyType;
+            if (JavaScript()) DescribeFunction(node, *function);
             function->module = module.name;
             function->defined = true;
             Compile(node, *function);
@@ -104,7 +112,13 @@ Generator::Value Generator::EvaluateUncalled(const Node& node, int wanted) {
 Generator::Value Generator::FunctionValue(const Function& function) {
     for (const Function::Param& param : function.params)
         if (param.reference) Fail("'" + function.entry + "' changes a variable and can't be used as a value");
-    return Emitted(Op::MakeFunction, &AnyType, -1, 0, 0, PointerSlot(&function));
+    if (!JavaScript()) return Emitted(Op::MakeFunction, &AnyType, -1, 0, 0, PointerSlot(&function));
+    // Functions have properties there: it must be the same one each time.
+    if (!function.global) {
+        if (program.globalCount >= Machine::Globals) Fail("The script has too many variables");
+        const_cast<Function&>(function).global = program.globalCount++;
+    }
+    return Emitted(Op::MakeFunction, &AnyType, -1, 0, 1, PointerSlot(&function));
 }
 
 Generator::Value Generator::EvaluateName(const Node& node, int wanted) {
@@ -152,6 +166,11 @@ Generator::Value Generator::Member(const Node& node, int wanted) {
     const Value self = Evaluate(owner);
     line = node.line;
     if (self.type->kind == Kind::Class) return OfObject(self, node, {}, 0);
+    if (JavaScript() && node.number) SkipChain(self);
+    if (node.kids.size() > 1) {  // of "super": a getter is asked for "this"
+        const uint16_t object = RegOf(Evaluate(*node.kids[1]), &AnyType, NewRegister());
+        return Emitted(Op::GetAny, &AnyType, wanted, RegOf(self, &AnyType), object, TextLiteral(node.text).k);
+    }
     if (self.type->kind == Kind::Host) {
         const HostClass::Member& member = MemberOf(self.type, node.text);
         if (member.get) return CallStatic(*member.get, {}, 0, &self);
@@ -177,6 +196,16 @@ Generator::Value Generator::Member(const Node& node, int wanted) {
 
 Generator::Value Generator::CallOf(const Node& node) {
     const Node& callee = *node.kids[0];
+    if (JavaScript() && node.number) {  // "f?.()"
+        const bool method = callee.form == Form::Member && callee.kids.size() == 1;
+        const Value self = method ? Evaluate(*callee.kids[0]) : Value();
+        if (method && callee.number) SkipChain(self);
+        const Value function =
+            method ? Emitted(Op::GetAny, &AnyType, -1, RegOf(self, &AnyType), 0, TextLiteral(callee.text).k)
+                   : EvaluateUncalled(callee);
+        SkipChain(function);
+        return CallValue(function, node.kids, 1, method ? &self : nullptr);
+    }
     if (callee.form == Form::Name) return CallNamed(node, callee.text);
     if (callee.form == Form::Member) return CallMethod(node);
     const Value function = EvaluateUncalled(callee);
@@ -217,6 +246,7 @@ Generator::Value Generator::Cast(const Node& node, const Type* type) {
 }
 
 Generator::Value Generator::CallAny(const Node& node, const Value& callee) {
+    if (JavaScript() && !callee.type->signature) return CallValue(callee, node.kids, 1);
     const size_t count = node.kids.size() - 1;
     if (count > 250) Fail("These are too many values");
     const Function* const signature = callee.type->signature;
@@ -262,6 +292,7 @@ Generator::Value Generator::CallMethod(const Node& node) {
     const Value self = Evaluate(owner);
     line = node.line;
     if (self.type->kind == Kind::Class) return OfObject(self, member, args, first);
+    if (JavaScript() && member.number) SkipChain(self);
     if (self.type->kind == Kind::Host) {
         const HostClass::Member& found = MemberOf(self.type, name);
         if (!found.method) {
@@ -280,8 +311,14 @@ Generator::Value Generator::CallMethod(const Node& node) {
     }
     const size_t count = args.size() - first;
     if (count > 250) Fail("These are too many values");
-    const uint16_t base = NewRegister(count + 1);
+    const uint16_t base = NewRegister(count + 2);
     RegOf(self, &AnyType, base);
+    if (JavaScript() && HasSpread(args, first)) {
+        PushArguments(uint16_t(base + 1), args, first);
+        line = node.line;
+        Emit(Op::CallMethod, base, 1, Spread, TextLiteral(member.text).k);
+        return {&AnyType, base, false, {}, true};
+    }
     for (size_t i = 0; i < count; i++) RegOf(Evaluate(*args[first + i]), &AnyType, int(base + i + 1));
     line = node.line;
     Emit(Op::CallMethod, base, count, 0, TextLiteral(member.text).k);
@@ -291,6 +328,8 @@ Generator::Value Generator::CallMethod(const Node& node) {
 Generator::Value Generator::CallStatic(const Function& function, const std::vector<Node*>& args, size_t first,
                                        const Value* self, const Value* closure, bool exact) {
     const int callLine = line;
+    if (!self && (function.extras || function.rest || (JavaScript() && HasSpread(args, first))))
+        return CallValue(closure ? *closure : FunctionValue(function), args, first);
     const size_t own = self ? 1 : 0, count = args.size() - first, wanted = function.params.size() - own;
     size_t needed = 0;
     for (size_t i = own; i < function.params.size(); i++)
@@ -404,6 +443,7 @@ Generator::Value Generator::New(const Node& node) {
         return Construct(type->type, "create", node.kids, 1);
     }
     const std::string lower = name.form == Form::Name ? Lower(name.text) : "";
+    if (JavaScript() && lower != "array" && lower != "object") return NewObject(node);
     const uint16_t result = NewRegister();
     if (lower == "array") {
         Emit(Op::NewArray, result, 0, 0, PointerSlot(&AnyArrayType));
@@ -430,23 +470,7 @@ Generator::Value Generator::New(const Node& node) {
 
 Generator::Value Generator::ListOf(const Node& node, int) {
     const uint16_t result = NewRegister();
-    if (node.form == Form::ArrayOf) {
-        Emit(Op::NewArray, result, 0, 0, PointerSlot(&AnyArrayType));
-        for (const Node* const kid : node.kids) {
-            const size_t next = body->next;
-            Emit(Op::Push, result, RegOf(Evaluate(*kid), &AnyType));
-            body->next = next;
-        }
-        Emit(Op::ToAny, result, result, 0, PointerSlot(&AnyArrayType));
-    } else {
-        Emit(Op::NewMap, result);
-        for (size_t i = 0; i + 1 < node.kids.size(); i += 2) {
-            const size_t next = body->next;
-            Emit(Op::SetAny, result, RegOf(Evaluate(*node.kids[i + 1]), &AnyType), 0,
-                 TextLiteral(node.kids[i]->text).k);
-            body->next = next;
-        }
-    }
+    PushArguments(result, node.kids, 0);
     return {&AnyType, result, false, {}, true};
 }
 
@@ -523,7 +547,7 @@ bool Generator::Intrinsic(const Node& node, const std::string& name, Value& resu
     if (module.language == Language::Pascal  ? !contains(pascal)
         : module.language == Language::Basic ? !contains(basic)
                                              : true) {
-        if (JavaScript() && node.form == Form::Call && (name == "array" || name == "object" || name == "error")) {
+        if (JavaScript() && node.form == Form::Call && (name == "array" || name == "object")) {
             Node made = node;
             made.form = Form::New;
             result = New(made);

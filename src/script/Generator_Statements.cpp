@@ -21,7 +21,14 @@ void Generator::Perform(const Node& node) {
         case Form::Block:
             for (const Node* const kid : node.kids) Statement(kid);
             break;
+        case Form::Labelled:
+            Labelled(node);
+            break;
+        case Form::Renew:
+            Renew(node.text);
+            break;
         case Form::Var:
+            if (JavaScript() && node.number == 2) Renew(node.text);
             if (!node.kids.empty() && node.kids[0]) {
                 Place place;
                 place.symbol = Variable(node.text);
@@ -135,7 +142,7 @@ void Generator::UseMembers(Node* node, const Type* type, const std::string& owne
 
 // What a loop repeats. Jumps out of it are landed by the caller.
 void Generator::BodyOf(const Node* node) {
-    body->loops.push_back({{}, {}, body->cleanups.size(), false});
+    body->loops.push_back({{}, {}, body->cleanups.size(), false, std::exchange(body->label, {})});
     Statement(node);
 }
 
@@ -165,6 +172,13 @@ void Generator::Repeat(const Node& node) {
 }
 
 void Generator::ForLoop(const Node& node) {
+    std::vector<std::string> variables;  // that each turn has for itself
+    if (node.kids[0] && node.kids[0]->form == Form::Block)
+        for (const Node* const kid : node.kids[0]->kids)
+            if (const Symbol* const symbol = kid->form == Form::Var && kid->number ? FindExact(kid->text) : nullptr;
+                symbol && symbol->place == Symbol::Cell)
+                variables.push_back(kid->text);
+    for (const std::string& name : variables) Renew(name);
     Statement(node.kids[0]);
     const size_t start = Here();
     size_t end = 0;
@@ -173,6 +187,11 @@ void Generator::ForLoop(const Node& node) {
     const Loop loop = body->loops.back();
     body->loops.pop_back();
     Land(loop.continues);
+    for (const std::string& name : variables) {
+        const size_t cell = FindExact(name)->index;
+        Emit(Op::GetCell, cell, cell);
+        Emit(Op::NewCell, cell);
+    }
     Statement(node.kids[2]);
     JumpTo(start);
     if (node.kids[1]) Land(end);
@@ -246,10 +265,14 @@ void Generator::Count(const Node& node) {
 void Generator::Each(const Node& node) {
     const uint16_t list = RegOf(Evaluate(*node.kids[1]), &AnyType), items = NewRegister(3);
     const size_t position = items + 1u, count = items + 2u;
-    Emit(Op::List, items, list, node.flag);
-    Emit(Op::Length, count, items);
+    const bool live = JavaScript() && !node.flag;  // sees what the loop itself adds
+    Emit(live ? Op::Iterable : Op::List, items, list, node.flag);
+    if (!live) Emit(Op::Length, count, items);
     Emit(Op::Const, position, 0, 0, IntSlot(0));
-    const size_t start = Here(), end = Emit(Op::JumpLtI, position, count);
+    const size_t start = Here();
+    if (live) Emit(Op::Length, count, items);
+    const size_t end = Emit(Op::JumpLtI, position, count);
+    if (node.kids[0]->form == Form::Name && IsBlockVariable(node.kids[0]->text)) Renew(node.kids[0]->text);
     Store(PlaceOf(*node.kids[0]), Emitted(Op::GetItem, &AnyType, -1, items, uint16_t(position)));
     Emit(Op::AddIK, position, position, 0, IntSlot(1));
     BodyOf(node.kids[2]);
@@ -352,6 +375,7 @@ void Generator::TryHandlers(const Node& node) {
             object.type = type;
         }
         if (on.kids[0]) {
+            if (JavaScript()) Renew(on.kids[0]->text);
             if (Loose())
                 Store(PlaceOf(*on.kids[0]), Value{&AnyType, error});
             else
@@ -385,7 +409,9 @@ void Generator::RunCleanups(size_t from) {
 void Generator::Leave(const Node& node) {
     const bool leaves = node.form == Form::Break;
     size_t i = body->loops.size();
-    while (i && body->loops[i - 1].isSwitch && !leaves) i--;
+    const bool named = JavaScript() && !node.text.empty();
+    while (i && ((body->loops[i - 1].isSwitch && !leaves) || (named && body->loops[i - 1].label != node.text))) i--;
+    if (!i && named) Fail("There is no loop '" + node.text + "' around this");
     if (!i) Fail(leaves ? "There is no loop to leave" : "There is no loop to continue");
     RunCleanups(body->loops[i - 1].cleanups);
     const size_t jump = Emit(Op::Jump);

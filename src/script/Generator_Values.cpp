@@ -157,6 +157,7 @@ Generator::Place Generator::PlaceOf(const Node& node) {
     if (node.form != Form::Index && !(node.form == Form::Call && module.language == Language::Basic))
         Fail("Nothing can be assigned to this");
     const Value owner = Evaluate(*node.kids[0]);
+    if (JavaScript() && node.number) SkipChain(owner);
     place.container = Reg(owner);
     place.type = owner.type;
     for (size_t i = 1; i < node.kids.size(); i++) {  // Basic: a(1, 2)
@@ -267,7 +268,13 @@ void Generator::Store(const Place& place, const Value& given) {
 }
 
 Generator::Value Generator::Assign(const Node& node) {
-    const Place place = PlaceOf(*node.kids[0]);
+    if (node.text == "&&=" || node.text == "||=" || node.text == "?\?=") return AssignLogic(node);
+    Place place = PlaceOf(*node.kids[0]);
+    if (JavaScript() && place.kind != Place::Variable && HasEffects(node.kids[1])) {
+        // last.next = last = item: the first one is the old one
+        place.container = Reg(Value{&AnyType, place.container}, NewRegister());
+        if (place.kind == Place::AnyItem) place.index = Reg(Value{&AnyType, place.index}, NewRegister());
+    }
     Value value;
     if (node.text == "=") {
         const Symbol& symbol = place.symbol;
@@ -298,7 +305,8 @@ Generator::Value Generator::Step(const Node& node) {
 
 bool Generator::HasEffects(const Node* node) const {
     if (!node) return false;
-    if (node->form == Form::Assign || node->form == Form::Step || node->form == Form::Call || node->form == Form::New)
+    if (node->form == Form::Assign || node->form == Form::Step || node->form == Form::Call || node->form == Form::New ||
+        node->form == Form::CallFor)
         return true;
     if (node->form == Form::Name && !JavaScript()) {  // maybe a call
         const Symbol* const symbol = FindExact(node->text);
@@ -310,9 +318,16 @@ bool Generator::HasEffects(const Node* node) const {
 }
 
 Generator::Value Generator::Binary(const Node& node, int wanted) {
-    if (node.text == "&&" || node.text == "||" || node.text == "??" || node.text == "andalso" || node.text == "orelse")
+    if (node.text == "&&" || node.text == "||" || node.text == "??" || node.text == "?=" || node.text == "andalso" ||
+        node.text == "orelse")
         return Logic(node, wanted);
     if (node.text == "is" || node.text == "as") return IsOrAs(node, wanted);
+    if (node.text == "instanceof" && node.kids[1]->form == Form::Name) {
+        const Symbol* const type = Find(node.kids[1]->text);
+        if (type && type->place == Symbol::TypeName)
+            return Emitted(type->type->kind == Kind::Class ? Op::IsClass : Op::InstanceOf, &BoolType, wanted,
+                           RegOf(Evaluate(*node.kids[0]), &AnyType), 0, PointerSlot(type->type));
+    }
     Value left = Evaluate(*node.kids[0]);
     if (node.text == ",") return Evaluate(*node.kids[1], wanted);
     if ((node.text == "and" || node.text == "or") && left.type->kind != Kind::Int) return Logic(node, wanted);
@@ -334,6 +349,8 @@ Generator::Value Generator::Logic(const Node& node, int) {
     uint16_t test = result;
     if (node.text == "??")
         Emit(Op::NeAK, test = NewRegister(), result, 0, Null);
+    else if (node.text == "?=")
+        Emit(Op::DifferAK, test = NewRegister(), result, 0, Undefined);
     else if (any)
         Emit(Op::Truth, test = NewRegister(), result);
     const size_t end = Emit(both ? Op::JumpIfNot : Op::JumpIf, test);
@@ -456,6 +473,7 @@ Generator::Value Generator::BinaryOf(const std::string& sign, Value a, Value b, 
     }
     a = Convert(a, &AnyType);
     b = Convert(b, &AnyType);
+    if (sign == "instanceof") return Emitted(Op::InstanceOf, &BoolType, wanted, Reg(a), Reg(b));
     if (is({"**", "&", "|", "^", "<<", ">>", ">>>", "in"})) {
         if (sign == "**") return Emitted(Op::PowR, &RealType, wanted, RegOf(a, &RealType), RegOf(b, &RealType));
         const Op op = pick({{"&", Op::AndA},
@@ -487,9 +505,11 @@ Generator::Value Generator::BinaryOf(const std::string& sign, Value a, Value b, 
 Generator::Value Generator::Unary(const Node& node, int wanted) {
     const std::string& sign = node.text;
     if (sign == "delete") {
-        const Place place = PlaceOf(*node.kids[0]);
-        Store(place, Literal(Undefined, &AnyType));
-        return Literal(IntSlot(1), &BoolType);
+        const Node& member = *node.kids[0];
+        if (member.form != Form::Member && member.form != Form::Index) Fail("Only members can be deleted");
+        const uint16_t owner = RegOf(Evaluate(*member.kids[0]), &AnyType);
+        const Value name = member.form == Form::Member ? TextLiteral(member.text) : Evaluate(*member.kids[1]);
+        return Emitted(Op::Delete, &BoolType, wanted, owner, RegOf(name, &AnyType));
     }
     if (sign == "@") {
         const Symbol* const symbol = node.kids[0]->form == Form::Name ? Find(node.kids[0]->text) : nullptr;
@@ -498,8 +518,11 @@ Generator::Value Generator::Unary(const Node& node, int wanted) {
         if (!value.type->signature) Fail("'@' needs a routine");
         return value;
     }
+    if (sign == "typeof" && node.kids[0]->form == Form::Name && !Find(node.kids[0]->text))
+        return TextLiteral("undefined");
     const Value value = Evaluate(*node.kids[0]);
     const Kind kind = value.type->kind;
+    if (sign == "(list)") return Emitted(Op::Iterable, &AnyArrayType, wanted, RegOf(value, &AnyType));
     if (sign == "void") return Literal(Undefined, &AnyType);
     if (sign == "typeof") return Emitted(Op::TypeOf, &TextType, wanted, RegOf(value, &AnyType));
     if (sign == "~") return Emitted(Op::NotA, &RealType, wanted, RegOf(value, &AnyType));

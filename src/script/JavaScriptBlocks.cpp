@@ -10,13 +10,23 @@ namespace {
 class Blocks {
 public:
     explicit Blocks(Module& module) : module(module) {}
-    void Run() { Function({}, module.root); }
+    void Run() {
+        Function({}, module.root);
+        // What functions only assign to is a variable of the whole script.
+        for (Node* const name : unknown) {
+            module.nodes.push_back({Form::Assign, name->line, "=", {name, nullptr}});
+            module.nodes.push_back({Form::Nothing, name->line, {}, {&module.nodes.back()}});
+            module.root->kids.push_back(&module.nodes.back());
+        }
+    }
 
 private:
     using Names = std::map<std::string, std::string, std::less<>>;
 
-    void Function(const std::vector<Node*>& parameters, const Node* body) {
+    void Function(const std::vector<Node*>& parameters, const Node* body, const std::string& own = {}) {
+        const int loopsAround = std::exchange(loops, 0);
         Names names;
+        if (!own.empty()) names[own] = own;
         for (const Node* const parameter : parameters) names[parameter->text] = parameter->text;
         Variables(body, names);
         Declared(body->kids, names, false);
@@ -24,6 +34,7 @@ private:
         Visit(parameters);
         Visit(body->kids);
         scopes.pop_back();
+        loops = loopsAround;
     }
 
     // "var" belongs to the function, wherever it stands.
@@ -52,7 +63,22 @@ private:
         scopes.push_back(std::move(names));
         Functions(kids);
         Visit(kids);
+        Renew(kids, scopes.back());
         scopes.pop_back();
+    }
+
+    // Each turn of a loop has variables of its own.
+    void Renew(std::vector<Node*>& kids, const Names& names) {
+        if (!loops) return;
+        for (const auto& [name, renamed] : names) {
+            module.nodes.push_back({Form::Renew, kids.empty() ? 0 : LineOf(kids), renamed, {}});
+            kids.insert(kids.begin(), &module.nodes.back());
+        }
+    }
+    static int LineOf(const std::vector<Node*>& kids) {
+        for (const Node* const kid : kids)
+            if (kid) return kid->line;
+        return 0;
     }
 
     // Functions of a block become its variables, which have their values from its beginning.
@@ -60,6 +86,7 @@ private:
         std::stable_partition(kids.begin(), kids.end(), [](Node* kid) { return kid && kid->form == Form::Function; });
         for (Node*& kid : kids) {
             if (!kid || kid->form != Form::Function) continue;
+            kid->entry = kid->text;
             module.nodes.push_back({Form::Var, kid->line, std::exchange(kid->text, {}), {kid}});
             kid = &module.nodes.back();
         }
@@ -72,21 +99,43 @@ private:
         if (!node) return;
         switch (node->form) {
             case Form::Function:
-                return Function({node->kids.begin(), node->kids.end() - 1}, node->kids.back());
+                return Function({node->kids.begin(), node->kids.end() - 1}, node->kids.back(),
+                                node->number == PlainFunction ? node->entry : "");
+            case Form::ClassOf: {  // a name of its own inside
+                Names names;
+                Node* const own = node->kids[1];
+                if (own && own->form == Form::Var) names[own->text] = own->text + "~" + std::to_string(++count);
+                scopes.push_back(std::move(names));
+                Visit(node->kids);
+                scopes.pop_back();
+                return;
+            }
+            case Form::While:
+            case Form::Repeat:
+            case Form::Each:
+                loops++;
+                Visit(node->kids);
+                loops--;
+                return;
             case Form::Block:
                 return node->flag ? Visit(node->kids) : Block(node->kids);
             case Form::Loop: {
                 Names names;
                 Declared({node->kids[0]}, names, true);
                 scopes.push_back(std::move(names));
+                loops++;
                 Visit(node->kids);
+                loops--;
                 scopes.pop_back();
                 return;
             }
             case Form::Select: {  // its branches are one block
                 Visit(node->kids[0]);
                 Names names;
-                for (size_t i = 1; i < node->kids.size(); i++) Declared(node->kids[i]->kids[0]->kids, names, true);
+                for (size_t i = 1; i < node->kids.size(); i++) {
+                    Declared(node->kids[i]->kids[0]->kids, names, true);
+                    RenewWhenDeclared(node->kids[i]->kids[0]->kids);
+                }
                 scopes.push_back(std::move(names));
                 for (size_t i = 1; i < node->kids.size(); i++) {
                     Node& branch = *node->kids[i];
@@ -112,20 +161,40 @@ private:
                 }
                 [[fallthrough]];
             case Form::Name:
-                for (size_t i = scopes.size(); i--;)
-                    if (const auto found = scopes[i].find(node->text); found != scopes[i].end()) {
-                        node->text = found->second;
-                        break;
-                    }
-                [[fallthrough]];
+                Resolve(node);
+                return Visit(node->kids);
+            case Form::Assign:
+                if (node->kids[0] && node->kids[0]->form == Form::Name && !Resolve(node->kids[0])) {
+                    unknown.push_back(node->kids[0]);
+                    return Visit(node->kids[1]);
+                }
+                if (node->kids[0] && node->kids[0]->form != Form::Name) Visit(node->kids[0]);
+                return Visit(node->kids[1]);
             default:
                 Visit(node->kids);
         }
     }
 
+    static void RenewWhenDeclared(const std::vector<Node*>& kids) {
+        for (Node* const kid : kids) {
+            if (kid && kid->form == Form::Block && kid->flag) RenewWhenDeclared(kid->kids);
+            if (kid && kid->form == Form::Var && kid->number) kid->number = 2;
+        }
+    }
+
+    bool Resolve(Node* name) {
+        for (size_t i = scopes.size(); i--;)
+            if (const auto found = scopes[i].find(name->text); found != scopes[i].end()) {
+                name->text = found->second;
+                return true;
+            }
+        return false;
+    }
+
     Module& module;
     std::vector<Names> scopes;
-    int count = 0;
+    std::vector<Node*> unknown;
+    int count = 0, loops = 0;
 };
 
 }  // namespace

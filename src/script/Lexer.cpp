@@ -1,4 +1,5 @@
 #include <charconv>
+#include <cstring>
 
 #include "script/Parser.h"
 
@@ -59,6 +60,7 @@ private:
 
     void Next(char c) {
         if (IsLetter(c) || (c == '$' && language == Language::JavaScript)) return Word();
+        if (c == '#' && IsLetter(Peek()) && language == Language::JavaScript) return Word();
         if (IsDigit(c) || (c == '.' && IsDigit(Peek()) && language != Language::Pascal)) return Number();
         if (c == '$' && language == Language::Pascal) return Hex(1);
         if (c == '&' && (Peek() == 'H' || Peek() == 'h') && language == Language::Basic && isxdigit(uint8_t(Peek(2))))
@@ -67,11 +69,13 @@ private:
             (c == '#' && language == Language::Pascal))
             return language == Language::JavaScript ? Escaped(c) : Doubled(c);
         static constexpr std::string_view signs[] = {
-            ">>>=", "===", "!==", ">>>", "<<=", ">>=", "**=", ":=", "<=", ">=", "<>", "..", "==", "!=", "??", "&&",
-            "||",   "++",  "--",  "+=",  "-=",  "*=",  "/=",  "%=", "|=", "&=", "^=", "<<", ">>", "**", "=>"};
+            ">>>=", "===", "!==", ">>>", "<<=", ">>=", "**=", "...", "&&=", "||=", "?\?=", "?.",
+            ":=",   "<=",  ">=",  "<>",  "..",  "==",  "!=",  "??",  "&&",  "||",  "++",   "--",
+            "+=",   "-=",  "*=",  "/=",  "%=",  "|=",  "&=",  "^=",  "<<",  ">>",  "**",   "=>"};
         for (const std::string_view sign : signs) {
             // Pascal and Basic have few of them: "a<-1" and "x=-1" work in every language anyway.
             if (!At(sign) || (language != Language::JavaScript && (sign[0] == '&' || sign[0] == '|'))) continue;
+            if (sign == "?." && IsDigit(Peek(2))) continue;  // a ?.5 : 1
             Add(TokenKind::Sign, std::string(sign));
             at += sign.size();
             return;
@@ -83,7 +87,7 @@ private:
     }
 
     void Word() {
-        const size_t start = at;
+        const size_t start = at++;
         while (at < source.size() &&
                (IsLetter(source[at]) || IsDigit(source[at]) || (source[at] == '$' && language != Language::Pascal)))
             at++;
@@ -111,22 +115,40 @@ private:
         at = size_t(end - source.data());
     }
 
+    // JavaScript's 0xFF, 0b1010 and 0o17, also as 0b1010_1010.
+    void Based() {
+        const char kind = char(Peek() | 32);
+        const int base = kind == 'x' ? 16 : kind == 'b' ? 2 : 8;
+        std::string digits;
+        for (at += 2; at < source.size() && (isalnum(uint8_t(source[at])) || source[at] == '_'); at++)
+            if (source[at] != '_') digits += source[at];
+        uint64_t value = 0;
+        const auto [end, problem] = std::from_chars(digits.data(), digits.data() + digits.size(), value, base);
+        if (!std::strchr("xbo", kind) || problem != std::errc() || end != digits.data() + digits.size())
+            throw Error("This is no number", line);
+        Add(TokenKind::Int, digits).number = int64_t(value);
+        tokens.back().real = double(value);
+    }
+
     void Number() {
-        if (language == Language::JavaScript && source[at] == '0' && (Peek() == 'x' || Peek() == 'X')) return Hex(2);
+        const bool script = language == Language::JavaScript;
+        if (script && source[at] == '0' && IsLetter(Peek()) && (Peek() | 32) != 'e') return Based();
         const size_t start = at;
+        const auto digit = [&] { return IsDigit(Peek(0)) || (script && Peek(0) == '_' && IsDigit(Peek())); };
         bool real = false;
-        while (IsDigit(Peek(0))) at++;
+        while (digit()) at++;
         if (Peek(0) == '.' && Peek() != '.' && !IsLetter(Peek())) {
             real = true;
-            for (at++; IsDigit(Peek(0));) at++;
+            for (at++; digit();) at++;
         }
         if ((Peek(0) == 'e' || Peek(0) == 'E') &&
             (IsDigit(Peek()) || ((Peek() == '-' || Peek() == '+') && IsDigit(Peek(2))))) {
             real = true;
             for (at += 2; IsDigit(Peek(0));) at++;
         }
-        const std::string_view digits = source.substr(start, at - start);
-        Token& token = Add(TokenKind::Int, std::string(digits));
+        std::string digits(source.substr(start, at - start));
+        std::erase(digits, '_');
+        Token& token = Add(TokenKind::Int, digits);
         const auto whole = std::from_chars(digits.data(), digits.data() + digits.size(), token.number);
         if (std::from_chars(digits.data(), digits.data() + digits.size(), token.real).ec != std::errc())
             throw Error("This number is too large", line);

@@ -13,6 +13,19 @@ void Largest(Call& call, bool max) {
     call.args[0].d = a != a || b != b ? NAN : max ? std::max(a, b) : std::min(a, b);
 }
 
+template <Standard type>
+void NewError(Call& call) {
+    auto* map = call.creates ? As<Map>(call.self) : nullptr;  // of a class that extends it
+    const Slot message = call.args[0];
+    if (!map) {
+        map = call.heap.NewMap();
+        map->prototype = call.machine.Prototype(type);
+    }
+    if (message.bits != Undefined.bits)
+        map->Put(call.heap, "message", AnyObject(call.heap.NewText(call.machine.TextOf(message)).o), Map::Hidden);
+    call.args[0] = AnyObject(map);
+}
+
 }  // namespace
 
 void RegisterJavaScript(TScriptCompiler& compiler) {
@@ -39,6 +52,14 @@ void RegisterJavaScript(TScriptCompiler& compiler) {
         "math.min");
     add("function Max(a: double; b: double = -1e308): double;", Direct<[](Call& call) { Largest(call, true); }>(),
         "math.max");
+    const auto error = [&](const char* name, Standard type, const NativeRoutine& routine) {
+        compiler.RegisterRoutine("function Error(Message: variant): variant;", routine, name)->standard = type;
+    };
+    error("javascript:error", Standard::Error, Direct<&NewError<Standard::Error>>());
+    error("javascript:typeerror", Standard::TypeError, Direct<&NewError<Standard::TypeError>>());
+    error("javascript:rangeerror", Standard::RangeError, Direct<&NewError<Standard::RangeError>>());
+    error("javascript:syntaxerror", Standard::SyntaxError, Direct<&NewError<Standard::SyntaxError>>());
+    error("javascript:referenceerror", Standard::ReferenceError, Direct<&NewError<Standard::ReferenceError>>());
     compiler.RegisterNumber("math.pi", 3.14159265358979323846);
     compiler.RegisterNumber("math.e", 2.71828182845904523536);
     compiler.RegisterNumber("javascript:nan", NAN);

@@ -216,7 +216,8 @@ void Machine::CallNative(const Function& function, Slot* args, Slot self, bool c
 }
 
 Slot Machine::CheckedFromAny(Slot value, const Type* type) {
-    const Slot result = FromAny(heap, value, type);
+    const Slot result =
+        type->kind == Kind::Text && !IsText(value) ? heap.NewText(TextOf(value)) : FromAny(heap, value, type);
     if (type->kind == Kind::Host && result.i && objects.ClassOf(result.i) != type->host)
         throw Error("'" + type->name + "' is expected here, not '" + objects.ClassOf(result.i)->name + "'");
     return result;
@@ -488,7 +489,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
             }
             case Op::GetAny:
                 frames.back().at = at;
-                A = GetAny(B, i.k);
+                A = GetAny(B, i.k, i.c ? C : B);
                 break;
             case Op::SetAny:
                 frames.back().at = at;
@@ -521,9 +522,14 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
             }
             case Op::MakeFunction: {
                 const auto* const function = static_cast<const Function*>(i.k.p);
+                if (i.c && As<Closure>(stack[function->global])) {
+                    A = stack[function->global];
+                    break;
+                }
                 Closure* const closure = heap.NewClosure(function);
                 for (const uint16_t reg : function->captured) closure->captured.push_back(R[reg]);
                 A = AnyObject(closure);
+                if (i.c) stack[function->global] = A;
                 break;
             }
 
@@ -559,6 +565,24 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 break;
             }
                 ONE(NewObject, NewObject(B))
+                ONE(Iterable,
+                    As<Items>(B) && As<Items>(B)->type == &AnyArrayType ? Slot{.o = ObjectOf(B)} : List(B, false))
+            case Op::PushAll:
+                PushAll(A, B);
+                break;
+            case Op::CopyAll:
+                frames.back().at = at;
+                CopyAll(A, B);
+                break;
+            case Op::Define:
+                Define(A, C, B, i.k.i);
+                break;
+            case Op::Extend:
+                Extend(A, B);
+                break;
+            case Op::Prefer:
+                if (IsObject(B) && !IsText(B)) A = B;
+                break;
                 ONE(Delete, IntSlot(Delete(B, C)))
             case Op::InstanceOf:
                 frames.back().at = at;

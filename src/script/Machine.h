@@ -18,7 +18,8 @@ public:
     // For native routines that call back: a function in a slot of the type Any.
     Slot CallBack(Slot function, const Slot* args, size_t count, Slot self = Undefined);
     // Values of the type Any, with all that JavaScript has behind them: prototypes, getters, "toString".
-    Slot GetAny(Slot object, Slot name);
+    Slot GetAny(Slot object, Slot name) { return GetAny(object, name, object); }
+    Slot GetAny(Slot object, Slot name, Slot self);  // self: what getters are asked for
     void SetAny(Slot object, Slot name, Slot value);
     Slot GetAnyItem(Slot object, Slot index);
     void SetAnyItem(Slot object, Slot index, Slot value);
@@ -62,6 +63,10 @@ private:
     void CallMethod(Slot* args, size_t count, Slot name);
     Slot NewObject(Slot callee);
     Slot BindMethod(Slot object, const Function& method);
+    void PushAll(Slot list, Slot from);
+    void CopyAll(Slot object, Slot from);
+    void Define(Slot object, Slot name, Slot value, int64_t as);
+    void Extend(Slot type, Slot base);
     Slot Value(const Map::Entry& entry, Slot self);
     void CallHostMethod(Slot* args, size_t count, std::string_view name);
     Slot CallNested(const Function& function, const Slot* args, size_t count);

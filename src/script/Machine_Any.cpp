@@ -20,7 +20,7 @@ void Machine::CallHostMethod(Slot* args, size_t count, std::string_view name) {
     args[0] = ToAny(args[0], method.result);
 }
 
-Slot Machine::GetAny(Slot object, Slot name) {
+Slot Machine::GetAny(Slot object, Slot name, Slot self) {
     if (Tag(object) == TagNone) throw Error("'" + std::string(View(name)) + "' is asked of nothing (null)");
     const auto lower = [&] {
         std::string text(View(name));
@@ -54,9 +54,9 @@ Slot Machine::GetAny(Slot object, Slot name) {
     }
     Map* const own = IsObject(object) ? Properties(ObjectOf(object), View(name) == "prototype") : nullptr;
     if (own)
-        if (const Map::Entry* const entry = own->Look(text)) return Value(*entry, object);
+        if (const Map::Entry* const entry = own->Look(text)) return Value(*entry, self);
     if (Map* const behind = PrototypeOf(object); behind && behind != own)
-        if (const Map::Entry* const entry = behind->Look(text)) return Value(*entry, object);
+        if (const Map::Entry* const entry = behind->Look(text)) return Value(*entry, self);
     if (As<Map>(object))  // Pascal's E.Message
         if (const Map::Entry* const entry = own->Find(lower())) return Value(*entry, object);
     return Undefined;
@@ -167,12 +167,12 @@ Slot Machine::List(Slot object, bool keys) {
                     add(keys ? AnyObject(entry->name) : Value(*entry, object));
     } else if (const auto* const items = As<Items>(o); items && items->type->element) {
         for (size_t i = 0; i < items->slots.size(); i++)
-            add(keys ? RealSlot(double(i)) : ToAny(items->slots[i], items->type->element));
+            add(keys ? AnyObject(heap.NewText(std::to_string(i)).o) : ToAny(items->slots[i], items->type->element));
     } else if (!o || As<Text>(o)) {
         std::string_view text = View({.o = o});
         for (int i = 0; !text.empty(); i++) {
             const std::string_view letter = LetterRange(text, 0, 1);
-            add(keys ? RealSlot(i) : AnyObject(heap.NewText(letter).o));
+            add(keys ? AnyObject(heap.NewText(std::to_string(i)).o) : AnyObject(heap.NewText(letter).o));
             text.remove_prefix(letter.size());
         }
     } else {

@@ -131,6 +131,54 @@ Slot Machine::NewObject(Slot callee) {
     return AnyObject(map);
 }
 
+void Machine::PushAll(Slot list, Slot from) {
+    auto* const items = static_cast<Items*>(list.o);
+    const auto* other = As<Items>(from);
+    if (!other || other->type != &AnyArrayType) other = static_cast<Items*>(List(from, false).o);
+    heap.Grow(items, other->slots.size() * sizeof(Slot));
+    const size_t count = other->slots.size();  // may be the same array
+    items->slots.reserve(items->slots.size() + count);
+    for (size_t i = 0; i < count; i++) items->slots.push_back(other->slots[i]);
+}
+
+void Machine::CopyAll(Slot object, Slot from) {
+    if (!IsObject(from)) return;
+    Map* const to = As<Map>(object);
+    if (auto* const items = As<Items>(from); items && items->type->element) {
+        for (size_t i = 0; i < items->slots.size(); i++)
+            to->Put(heap, heap.NewText(std::to_string(i)), ToAny(items->slots[i], items->type->element));
+    } else if (Map* const map = Properties(ObjectOf(from), false)) {
+        std::vector<Slot> names;  // a getter may change the object
+        for (const Map::Entry* const entry : map->Listed()) names.push_back(PointerSlot(entry->name));
+        for (const Slot name : names) to->Put(heap, name, GetAny(from, name));
+    }
+}
+
+// A member of a literal or a class, whatever it inherits.
+void Machine::Define(Slot object, Slot name, Slot value, int64_t as) {
+    Map* const map = Properties(ObjectOf(object));
+    const Slot text = IsText(name) ? Slot{.o = ObjectOf(name)} : heap.NewText(TextOf(name));
+    const uint8_t hidden = as & HiddenMember ? Map::Hidden : 0;
+    const int64_t accessor = as & 255;
+    if (!accessor) return map->Put(heap, text, value, hidden);
+    const Map::Entry* const old = map->Find(static_cast<const Text*>(text.o));
+    if (!old || !(old->flags & Map::Accessor)) {
+        Items* const pair = heap.NewItems(&AnyArrayType, 2);
+        pair->slots = {Undefined, Undefined};
+        map->Put(heap, text, AnyObject(pair), hidden | Map::Accessor);
+        return Define(object, name, value, as);
+    }
+    As<Items>(old->value)->slots[accessor == Setter] = value;
+}
+
+void Machine::Extend(Slot type, Slot base) {
+    const auto* const closure = As<Closure>(base);
+    if (!closure || closure->function->method) throw Error("Only a class can be extended");
+    const Slot prototype = GetAny(type, heap.Name("prototype")), above = GetAny(base, heap.Name("prototype"));
+    As<Map>(prototype)->prototype = As<Map>(above);
+    Properties(ObjectOf(type))->prototype = Properties(ObjectOf(base));
+}
+
 // Puts the values of the array behind args[0] in its place.
 size_t Machine::Unpack(Slot* args) {
     const auto* const items = As<Items>(args[1]);

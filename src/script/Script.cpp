@@ -189,9 +189,10 @@ void TScriptCompiler::RegisterProperty(int level, const std::string& declaration
     member.type = get.run ? member.get->result : member.set->params[1].type;
 }
 
-void TScriptCompiler::RegisterRoutine(const char* header, const NativeRoutine& routine, const char* as) {
+Function* TScriptCompiler::RegisterRoutine(const char* header, const NativeRoutine& routine, const char* as) {
     Function* const function = Declare(0, header, routine);
     Program->host[as ? as : function->name] = {Symbol::Routine, 0, function->result, {}, function, true};
+    return function;
 }
 void TScriptCompiler::RegisterAlias(const std::string& name, const std::string& of) {
     Program->host[name] = Program->host.at(of);

@@ -73,7 +73,8 @@ public:
 
     // For the routines that all scripts know; As: the name in lower case, with "basic:" or the like in front for one
     // that only this language has.
-    void RegisterRoutine(const char* header, const script::NativeRoutine& routine, const char* as = nullptr);
+    script::Function* RegisterRoutine(const char* header, const script::NativeRoutine& routine,
+                                      const char* as = nullptr);
     void RegisterAlias(const std::string& name, const std::string& of);
     void RegisterNumber(const std::string& name, double value);
 

@@ -33,8 +33,15 @@ enum class Form : uint8_t {
     Range,
     Assign,
     Step,
+    // ... of JavaScript only; the number of a Member, Index or Call that "?." stands in front of is 1
+    ClassOf,
+    CallFor,  // kids: function, "this", values; flag: as a constructor
+    Chain,    // ends where "?." finds nothing
+    Spread,
     // Statements
     Block,
+    Labelled,  // text: the name that Break and Continue may have
+    Renew,     // the variable of a block begins anew: functions made before keep theirs
     Var,
     Const,
     Evaluate,
@@ -67,6 +74,10 @@ enum class Form : uint8_t {
     Uses,
     Nothing
 };
+
+// How a function of JavaScript came to be; the number of its node. The entry of one that is no statement is
+// the name that it has inside.
+enum FunctionKind : int64_t { PlainFunction, ArrowFunction, MethodFunction, ClassFunction };
 
 // What the number of a class's member says, added up. An Abstract one is also Virtual, a Destructor is named "destroy",
 // and what is Shared belongs to the class and not to each object. Private is only known inside the class, Protected

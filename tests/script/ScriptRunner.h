@@ -2,13 +2,14 @@
 // Runs scripts on a small sample editor of the tests.
 #include <gtest/gtest.h>
 
+#include "script/Machine.h"
 #include "script/Script.h"
 
 using script::Language;
 
 inline std::string Printed;
-inline void Print(script::Slot value) {
-    Printed += script::ToText(value) + "\n";
+inline void Print(script::Call& call) {
+    Printed += call.machine.TextOf(call.args[0]) + "\n";
 }
 
 struct Tone {
@@ -49,7 +50,7 @@ struct ScriptRunner : testing::Test {
                                 Native<&Tone::GetSelection>());
         Compiler.RegisterHeader(tone, "procedure Fail;", Native<&Tone::Fail>());
         Compiler.RegisterProperty(tone, "Length: integer", Native<&Tone::GetLength>(), Native<&Tone::SetLength>());
-        Compiler.RegisterHeader(0, "procedure Print(Value: variant);", Native<&::Print>());
+        Compiler.RegisterHeader(0, "procedure Print(Value: variant);", Direct<&::Print>());
         Compiler.RegisterVariable(0, "Editor", tone, &EditorAddress);
         Compiler.OnUsedUnit = [this](const std::string& name, std::string& text, Language& unit) {
             const size_t i = size_t(name.back() - '1');
