@@ -256,6 +256,7 @@ struct Function {
     bool isClass = false;                // only "new" can call it
     Standard standard = Standard::None;  // the class that this function creates
     size_t global = 0;                   // the variable that keeps it as a value: it has properties
+    const Function* next = nullptr;      // the next one of the same name, with other parameters
     const Type* owner = nullptr;         // of a method: its class
     bool self = false;                   // its first parameter is the object
     int slot = -1;                       // of a virtual method: its place in the table of the class

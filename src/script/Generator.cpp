@@ -236,14 +236,14 @@ Function* Generator::Declare(Program& program, const Node& header, const HostCla
 void Generator::DeclareRoutine(const Node& node) {
     Scope& scope = body->main ? own : body->scope;
     const auto found = scope.find(node.text);
-    if (found != scope.end() && found->second.function && !found->second.function->defined) {
-        // Declared before, in a unit's interface or as "forward".
-        Function* const function = const_cast<Function*>(found->second.function);
+    const Function* const known = found == scope.end() ? nullptr : found->second.function;
+    if (Function* const function = Announced(known, node, nullptr)) {  // in a unit's interface or as "forward"
         function->defined = node.kids.back() != nullptr;
         functionOf[&node] = function;
         return;
     }
-    if (found != scope.end() && (!Loose() || found->second.place != Symbol::Global))
+    const bool beside = known && node.number & Overload;
+    if (found != scope.end() && !beside && (!Loose() || found->second.place != Symbol::Global))
         Fail("'" + node.text + "' is declared twice");
     Function* const function = Signature(program, node, [&](const Node* type) { return TypeOf(type); });
     if (JavaScript()) DescribeFunction(node, *function);
@@ -251,6 +251,11 @@ void Generator::DeclareRoutine(const Node& node) {
     function->library = node.library;
     function->defined = node.kids.back() || !node.library.empty();
     functionOf[&node] = function;
+    if (beside) {
+        function->next = known->next;
+        const_cast<Function*>(known)->next = function;
+        return;
+    }
     if (body->main) {
         scope[node.text] = {Symbol::Routine, 0, function->result, {}, function, true};
         return;

@@ -132,6 +132,8 @@ private:
     bool MemberPlace(const Value& self, const std::string& name, Place& place);
     Value CallProperty(const Place& place, const ClassMember& accessor, const Value* stored);
     const Type* TypeOfValue(const Node& node);
+    Function* Announced(const Function* first, const Node& node, const Type* owner);
+    const Function& Fitting(const Function& first, const std::vector<Node*>& args, size_t from);
     void EmitCall(const Function& function, uint16_t base, bool exact);
 
     // Statements

@@ -325,8 +325,9 @@ Generator::Value Generator::CallMethod(const Node& node) {
     return {&AnyType, base, false, {}, true};
 }
 
-Generator::Value Generator::CallStatic(const Function& function, const std::vector<Node*>& args, size_t first,
+Generator::Value Generator::CallStatic(const Function& given, const std::vector<Node*>& args, size_t first,
                                        const Value* self, const Value* closure, bool exact) {
+    const Function& function = given.next ? Fitting(given, args, first) : given;
     const int callLine = line;
     if (!self && (function.extras || function.rest || (JavaScript() && HasSpread(args, first))))
         return CallValue(closure ? *closure : FunctionValue(function), args, first);

@@ -66,7 +66,10 @@ void Generator::DeclareClass(Type* type) {
 namespace {
 ClassDetails::Member& AddMember(Type& type, const Node& node, ClassDetails::Member member) {
     ClassDetails::Member& place = type.details->members[node.text];
-    if (place.owner == &type) throw Error("'" + node.text + "' is declared twice", node.line);
+    if (member.method && place.method && node.number & Overload) {
+        const_cast<Function*>(member.method)->next = place.method;
+    } else if (place.owner == &type)
+        throw Error("'" + node.text + "' is declared twice", node.line);
     member.owner = &type;
     member.flags = node.number;
     return place = member;
@@ -101,15 +104,22 @@ void Generator::DeclareMethod(Type& type, const Node& node) {
     if (node.number & Destructor) {
         function->slot = 0;
     } else if (node.number & Override) {
-        const Function* const old = above == details.members.end() ? nullptr : above->second.method;
-        if (!old || old->slot < 0) Fail("'" + function->entry + "' overrides nothing that is virtual");
-        bool same = old->params.size() == function->params.size() && old->result->kind == function->result->kind &&
-                    (old->result == function->result || old->result->kind != Kind::Class);
-        for (size_t i = 1; same && i < old->params.size(); i++) {
-            const Function::Param &x = old->params[i], &y = function->params[i];
-            same = x.type == y.type && x.reference == y.reference;
-        }
-        if (!same) Fail("'" + function->entry + "' has other parameters or another result than what it overrides");
+        const auto same = [&](const Function* old) {
+            bool fits = old->params.size() == function->params.size() && old->result->kind == function->result->kind &&
+                        (old->result == function->result || old->result->kind != Kind::Class);
+            for (size_t i = 1; fits && i < old->params.size(); i++) {
+                const Function::Param &x = old->params[i], &y = function->params[i];
+                fits = x.type == y.type && x.reference == y.reference;
+            }
+            return fits;
+        };
+        const Function* old = above == details.members.end() ? nullptr : above->second.method;
+        const bool any = old;
+        while (old && (old->slot < 0 || !same(old))) old = old->next;
+        if (!old)
+            Fail("'" + function->entry + "' " +
+                 (any ? "has other parameters or another result than what it overrides"
+                      : "overrides nothing that is virtual"));
         function->slot = old->slot;
     } else if (node.number & Virtual) {
         function->slot = int(details.table.size());
@@ -171,20 +181,14 @@ void Generator::ImplementMethod(const Node& node) {
     if (member == type->details->members.end() || member->second.owner != type ||
         member->second.kind != ClassMember::Method)
         Fail("'" + node.owner + "' declares no method '" + node.text + "'");
-    Function& function = const_cast<Function&>(*member->second.method);
-    if (function.defined) Fail("'" + node.owner + "." + node.text + "' is written twice");
-    const size_t given = node.kids.size() - 1, self = function.self ? 1 : 0;
-    if (given && given + self != function.params.size())
+    Function* const function = Announced(member->second.method, node, type);
+    if (!function) {
+        if (member->second.method->defined && !member->second.method->next)
+            Fail("'" + node.owner + "." + node.text + "' is written twice");
         Fail("'" + node.text + "' has other parameters than its class says");
-    for (size_t i = 0; i < given; i++) {
-        const Node& param = *node.kids[i];
-        Function::Param& known = function.params[i + self];
-        if (param.flag != known.reference || (param.type ? TypeOf(param.type) : &AnyType)->kind != known.type->kind)
-            Fail("'" + node.text + "' has other parameters than its class says");
-        known.name = param.text;
     }
-    function.defined = true;
-    functionOf[&node] = &function;
+    function->defined = true;
+    functionOf[&node] = function;
 }
 
 // ---- Names inside methods

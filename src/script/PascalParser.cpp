@@ -212,7 +212,9 @@ private:
                 method->number |= Override;
             else if (Accept("abstract"))
                 method->number |= Abstract;
-            else if (!Accept("overload") && !Accept("reintroduce") && !Accept("static") && !Accept("stdcall"))
+            else if (Accept("overload"))
+                method->number |= Overload;
+            else if (!Accept("reintroduce") && !Accept("static") && !Accept("stdcall"))
                 return method;
             Expect(";");
         }
@@ -288,7 +290,10 @@ private:
         if (!Accept(";") && !header) Expect(";");
         if (header) return function;
         for (;;) {
-            if (Accept("stdcall") || Accept("cdecl") || Accept("overload") || Accept("register")) {
+            if (Accept("overload")) {
+                function->number |= Overload;
+                Expect(";");
+            } else if (Accept("stdcall") || Accept("cdecl") || Accept("register") || Accept("inline")) {
                 Expect(";");
             } else if (Accept("forward")) {
                 Expect(";");
