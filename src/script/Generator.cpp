@@ -48,7 +48,7 @@ void Generator::Run() {
     main.registers = Machine::Globals + 1;
     if (JavaScript()) Collect(module.root, false, top.shared);
     Declarations(module.root->kids);
-    for (const Node* const node : module.root->kids) Statement(node);
+    Statements(module.root->kids);
     Emit(Op::Return, Machine::Globals);
     program.mains.push_back(&main);
     for (const auto& [name, symbol] : own) program.globals[name] = symbol;

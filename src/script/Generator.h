@@ -78,6 +78,13 @@ private:
         bool isSwitch;    // or a labelled statement: can't be continued
         std::string label{};
     };
+    struct Mark {  // of a "goto", in the open lists of statements
+        std::string name;
+        size_t cleanups;
+        bool placed = false;
+        size_t target = 0;
+        std::vector<size_t> jumps{};
+    };
     struct Cleanup {
         const Node* block;  // of a "finally"; null: only a handler is open
     };
@@ -92,7 +99,8 @@ private:
         std::vector<Cleanup> cleanups;
         bool main = false;
         bool resultShared = false;  // with inner routines
-        std::string label{};        // of the next loop
+        std::vector<Mark> marks{};
+        std::string label{};  // of the next loop
     };
 
     // Declarations
@@ -138,6 +146,7 @@ private:
 
     // Statements
     void Statement(const Node* node);
+    void Statements(const std::vector<Node*>& nodes);
     void Perform(const Node& node);
     void If(const Node& node);
     void While(const Node& node);
@@ -150,6 +159,7 @@ private:
     void TryHandlers(const Node& node);
     void Leave(const Node& node);
     void Return(const Node& node);
+    void Goto(const Node& node);
     void RunCleanups(size_t from);
     void BodyOf(const Node* body);
     void With(const Node& node);

@@ -16,10 +16,46 @@ void Generator::Statement(const Node* node) {
     line = above;
 }
 
+// Labels can be reached from the list that they stand in, and from all inside of it.
+void Generator::Statements(const std::vector<Node*>& nodes) {
+    const size_t outside = body->marks.size();
+    for (const Node* const node : nodes) {
+        if (!node || node->form != Form::Label) continue;
+        for (size_t i = outside; i < body->marks.size(); i++)
+            if (body->marks[i].name == node->text) Fail("The label '" + node->text + "' stands here twice");
+        body->marks.push_back({node->text, body->cleanups.size()});
+    }
+    for (const Node* const node : nodes) Statement(node);
+    body->marks.resize(outside);
+}
+
+void Generator::Goto(const Node& node) {
+    size_t i = body->marks.size();
+    while (i && body->marks[i - 1].name != node.text) i--;
+    if (!i) Fail("There is no label '" + node.text + "' that can be reached from here");
+    RunCleanups(body->marks[i - 1].cleanups);
+    Mark& mark = body->marks[i - 1];
+    if (mark.placed)
+        JumpTo(mark.target);
+    else
+        mark.jumps.push_back(Emit(Op::Jump));
+}
+
 void Generator::Perform(const Node& node) {
     switch (node.form) {
         case Form::Block:
-            for (const Node* const kid : node.kids) Statement(kid);
+            Statements(node.kids);
+            break;
+        case Form::Label:
+            for (Mark& mark : body->marks)
+                if (mark.name == node.text && !mark.placed) {
+                    mark.placed = true;
+                    mark.target = Here();
+                    Land(mark.jumps);
+                }
+            break;
+        case Form::Goto:
+            Goto(node);
             break;
         case Form::Labelled:
             Labelled(node);

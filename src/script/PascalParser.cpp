@@ -67,6 +67,12 @@ private:
             } while (now->kind == TokenKind::Name && !Starts());
             return true;
         }
+        if (Accept("label")) {
+            do Next();
+            while (Accept(","));
+            Expect(";");
+            return true;
+        }
         if (Accept("class")) {
             block->kids.push_back(Function(false));
             return true;
@@ -82,7 +88,7 @@ private:
     // A word that ends a list of declarations.
     bool Starts() const {
         for (const char* const word :
-             {"var", "const", "type", "class", "begin", "implementation", "initialization", "uses", "end"})
+             {"var", "const", "type", "class", "label", "begin", "implementation", "initialization", "uses", "end"})
             if (Is(word)) return true;
         return IsRoutine();
     }
@@ -313,7 +319,7 @@ private:
                 break;
             }
         }
-        if (inInterface || (!Is("begin") && !Is("var") && !Is("const") && !Is("type") && !IsRoutine()))
+        if (inInterface || (!Is("begin") && !Is("var") && !Is("const") && !Is("type") && !Is("label") && !IsRoutine()))
             return function;  // has its body later, or an error that shows when it is called
         Node* const body = New(Form::Block);
         while (!Is("begin"))
@@ -332,6 +338,11 @@ private:
             if (Accept(";")) continue;
             if (now->kind == TokenKind::End)
                 Fail("'" + std::string(*ends.begin()) + "' is missing at the end of the script");
+            if ((now->kind == TokenKind::Name || now->kind == TokenKind::Int) && now[1].text == ":") {
+                block->kids.push_back(New(Form::Label, {}, now->text));
+                now += 2;
+                continue;
+            }
             block->kids.push_back(Statement());
             bool ended = Is(";");
             for (const std::string_view end : ends) ended |= Is(end);
@@ -410,7 +421,11 @@ private:
             return Put(start, Form::Return, {value});
         }
         if (Accept("with")) return With();
-        if (Is("goto")) Fail("'goto' is not supported");
+        if (Accept("goto")) {
+            start->text = now->text;
+            Next();
+            return Put(start, Form::Goto, {});
+        }
         Node* const target = Expression();
         if (Accept(":=")) return Put(start, Form::Evaluate, {New(Form::Assign, {target, Expression()}, "=")});
         return Put(start, Form::Evaluate, {target});

@@ -60,6 +60,8 @@ enum class Form : uint8_t {
     On,
     Raise,
     With,
+    Label,
+    Goto,  // text: the label, which stands in the same list of statements or in one around it
     // Types and declarations
     NamedType,
     ArrayType,
