@@ -1,436 +1,614 @@
-#include "script/Parser.h"
+// Declarations: types, classes, routines and variables.
+#include "script/BasicParser.h"
+
+#include <algorithm>
+#include <functional>
 
 namespace script {
 namespace {
 
-class BasicParser : Parser {
-public:
-    using Parser::Parser;
+void Walk(const Node* node, const std::function<void(const Node&)>& visit) {
+    if (!node) return;
+    visit(*node);
+    for (const Node* const kid : node->kids) Walk(kid, visit);
+}
 
-    void Run() {
-        module.root = New(Form::Block);
-        for (;;) {
-            SkipLines();
-            if (now->kind == TokenKind::End) return;
-            if (Accept("imports") || Accept("uses")) {
-                do module.root->kids.push_back(New(Form::Uses, {}, Name()));
-                while (Accept(","));
-            } else {
-                Accept("public");
-                Accept("private");
-                module.root->kids.push_back(Is("sub") || Is("function") ? Function() : Statement());
-            }
-            EndLine();
-        }
-    }
+// The variable that a place belongs to: "a" of "a(1).x".
+const Node* RootOf(const Node* place) {
+    while (place && (place->form == Form::Member || place->form == Form::Call) && !place->kids.empty())
+        place = place->kids[0];
+    return place && place->form == Form::Name ? place : nullptr;
+}
 
-private:
-    bool AtEnd() const { return now->kind == TokenKind::Line || now->kind == TokenKind::End || Is(":"); }
-    void SkipLines() {
-        while (now->kind == TokenKind::Line || Is(":")) Next();
-    }
-    void EndLine() {
-        if (!AtEnd()) Fail("The line should end before " + Found());
-    }
-
-    // Statements up to one of the ends, which is left to be read.
-    Node* Statements(std::initializer_list<std::string_view> ends) {
-        Node* const block = New(Form::Block);
-        for (;;) {
-            SkipLines();
-            for (const std::string_view end : ends)
-                if (Is(end)) return block;
-            if (now->kind == TokenKind::End)
-                Fail("'" + std::string(*ends.begin()) + "' is missing at the end of the script");
-            block->kids.push_back(Statement());
-            if (!Is("else")) EndLine();
+// The records that this one consists of must be known before it.
+void PutInOrder(Node* type, std::vector<Node*>& waiting, std::vector<Node*>& done) {
+    const auto found = std::find(waiting.begin(), waiting.end(), type);
+    if (found == waiting.end()) return;
+    waiting.erase(found);
+    if (type->type->form == Form::RecordType)
+        for (const Node* const field : type->type->kids) {
+            const Node* part = field->type;
+            while (part && part->form == Form::ArrayType) part = part->kids[0];
+            for (Node* const other : std::vector<Node*>(waiting))
+                if (part && part->form == Form::NamedType && part->text == other->text)
+                    PutInOrder(other, waiting, done);
         }
-    }
-    Node* Until(std::string_view word) {  // ... End Word
-        Node* const block = Statements({"end"});
-        Next();
-        Expect(word);
-        return block;
-    }
-
-    Node* Type() {
-        Node* const type = New(Form::NamedType, {}, Name());
-        if (Accept("(")) {
-            Expect(")");
-            return New(Form::ArrayType, {type});
-        }
-        return type;
-    }
-
-    Node* Function() {
-        Node* const function = New(Form::Function);
-        const std::string word = Name();
-        function->text = Name();
-        if (Accept("(")) {
-            while (!Accept(")")) {
-                const bool reference = Accept("byref");
-                Accept("byval");
-                Accept("optional");
-                Node* const parameter = New(Form::Param, {}, Name());
-                parameter->flag = reference;
-                if (Accept("(")) Expect(")");
-                if (Accept("as")) parameter->type = Type();
-                if (Accept("=")) parameter->kids = {Expression()};
-                function->kids.push_back(parameter);
-                if (!Is(")")) Expect(",");
-            }
-        }
-        if (word == "function") function->type = Accept("as") ? Type() : New(Form::NamedType, {}, "variant");
-        const bool around = std::exchange(resumes, false);
-        function->kids.push_back(Until(word));
-        resumes = around;
-        return function;
-    }
-
-    // One variable is declared by each; "Dim a(10)" has the elements 0 to 10.
-    Node* Variables() {
-        Node* const block = New(Form::Block);
-        do {
-            Node* const variable = New(Form::Var, {nullptr}, Name());
-            std::vector<Node*> bounds;
-            bool array = false;
-            if (Accept("(")) {
-                array = true;
-                while (!Accept(")")) {
-                    bounds.push_back(Expression());
-                    if (!Is(")")) Expect(",");
-                }
-            }
-            if (Accept("as")) {
-                if (Accept("new")) {
-                    variable->kids[0] = New(Form::New, {New(Form::Name, {}, Name())});
-                    variable->type = New(Form::NamedType, {}, variable->kids[0]->kids[0]->text);
-                    if (Accept("(")) Expect(")");
-                } else {
-                    variable->type = Type();
-                }
-            } else if (array) {
-                variable->type = New(Form::NamedType, {}, "variant");
-            }
-            if (Accept("=")) variable->kids[0] = Expression();
-            block->kids.push_back(variable);
-            if (!array) continue;
-            for (size_t i = 0; i < std::max<size_t>(bounds.size(), 1); i++)
-                variable->type = New(Form::ArrayType, {variable->type});
-            if (!bounds.empty()) block->kids.push_back(Resize(New(Form::Name, {}, variable->text), bounds));
-        } while (Accept(","));
-        return block;
-    }
-    Node* Resize(Node* array, const std::vector<Node*>& bounds) {
-        std::vector<Node*> kids{New(Form::Name, {}, "setlength"), array};
-        for (Node* const bound : bounds) kids.push_back(New(Form::Binary, {bound, Number(1)}, "+"));
-        return New(Form::Evaluate, {New(Form::Call, kids)});
-    }
-    Node* Number(int64_t value) {
-        Node* const node = New(Form::Int);
-        node->number = value;
-        node->real = double(value);
-        return node;
-    }
-
-    Node* Statement() {
-        const bool guarded = resumes;
-        Node* const statement = Plain();
-        if (!guarded || statement->form == Form::Return || statement->form == Form::Break ||
-            statement->form == Form::Continue || statement->form == Form::Const)
-            return statement;
-        Node* const caught = New(Form::Name, {}, "(caught)");
-        Node* const keep = SetErr(1, New(Form::Member, {caught}, "message"));
-        return New(Form::Try, {statement, nullptr, New(Form::On, {caught, keep})});
-    }
-
-    // "On Error Resume Next" has every statement that follows in the text go on behind its error, which "Err" keeps.
-    Node* OnError() {
-        Expect("error");
-        if (Accept("resume")) {
-            Expect("next");
-            resumes = true;
-        } else {
-            Expect("goto");
-            if (now->kind != TokenKind::Int || now->number != 0)
-                Fail("Only 'On Error Resume Next' and 'On Error GoTo 0' are supported: use 'Try'");
-            Next();
-            resumes = false;
-        }
-        return SetErr(0, New(Form::Text));
-    }
-    Node* SetErr(int64_t number, Node* description) {
-        Node* const value = New(Form::ObjectOf, {New(Form::Text, {}, "number"), Number(number),
-                                                 New(Form::Text, {}, "description"), description});
-        return New(Form::Evaluate, {New(Form::Assign, {New(Form::Name, {}, "err"), value}, "=")});
-    }
-
-    Node* Plain() {
-        const Deeper deeper(*this);
-        Node* const start = New(Form::Nothing);
-        const auto put = [&](Form form, std::vector<Node*> kids) {
-            start->form = form;
-            start->kids = std::move(kids);
-            return start;
-        };
-        if (Accept("dim") || Accept("static")) return Variables();
-        if (Accept("const")) {
-            Node* const constant = New(Form::Const, {}, Name());
-            if (Accept("as")) constant->type = Type();
-            Expect("=");
-            constant->kids = {Expression()};
-            return constant;
-        }
-        if (Accept("redim")) {
-            if (Accept("preserve")) {
-            }
-            Node* const name = New(Form::Name, {}, Name());
-            std::vector<Node*> bounds;
-            Expect("(");
-            do bounds.push_back(Expression());
-            while (Accept(","));
-            Expect(")");
-            return Resize(name, bounds);
-        }
-        if (Accept("if")) return If(start);
-        if (Accept("while")) {
-            Node* const condition = Expression();
-            Node* const body = Statements({"wend", "end"});
-            if (!Accept("wend")) {
-                Next();
-                Expect("while");
-            }
-            return put(Form::While, {condition, body});
-        }
-        if (Accept("do")) return Do(start);
-        if (Accept("for")) return For(start);
-        if (Accept("select")) return Select(start);
-        if (Accept("try")) {
-            put(Form::Try, {Statements({"catch", "finally", "end"}), nullptr});
-            if (Accept("catch")) {
-                Node* const name = AtEnd() ? nullptr : New(Form::Name, {}, Name());
-                if (Accept("as")) Name();
-                start->kids.push_back(New(Form::On, {name, Statements({"finally", "end"})}));
-            }
-            if (Accept("finally")) start->kids[1] = Statements({"end"});
-            Expect("end");
-            Expect("try");
-            return start;
-        }
-        if (Accept("throw")) return put(Form::Raise, {AtEnd() ? nullptr : Expression()});
-        if (Accept("return")) return put(Form::Return, {AtEnd() ? nullptr : Expression()});
-        if (Accept("exit") || Is("continue")) {
-            const bool leave = !Accept("continue");
-            const std::string what = Name();
-            if (what == "sub" || what == "function") return put(Form::Return, {});
-            if (what != "for" && what != "do" && what != "while") Fail("This is no loop that can be left");
-            return put(leave ? Form::Break : Form::Continue, {});
-        }
-        if (Accept("on")) return OnError();
-        if (Is("err") && now[1].text == "." && now[2].text == "clear") {
-            now += 3;
-            return SetErr(0, New(Form::Text));
-        }
-        if (Is("goto") || Is("gosub")) Fail("'" + now->text + "' is not supported");
-        const bool call = Accept("call");
-        if (!call) Accept("set");
-        Node* target = Postfix();
-        for (const char* const sign : {"=", "+=", "-=", "*=", "/="})
-            if (!call && Accept(sign)) return put(Form::Evaluate, {New(Form::Assign, {target, Expression()}, sign)});
-        if (!AtEnd() && !Is("else")) {  // Print a, b
-            target = New(Form::Call, {target});
-            do target->kids.push_back(Expression());
-            while (Accept(","));
-        }
-        return put(Form::Evaluate, {target});
-    }
-
-    Node* If(Node* start) {
-        start->form = Form::If;
-        Node* const condition = Expression();
-        Expect("then");
-        if (!AtEnd()) {  // all in one line
-            const auto branch = [&] {
-                Node* const block = New(Form::Block);
-                do block->kids.push_back(Statement());
-                while (Accept(":"));
-                return block;
-            };
-            Node* const yes = branch();
-            start->kids = {condition, yes, Accept("else") ? branch() : nullptr};
-            return start;
-        }
-        start->kids = {condition, Statements({"end", "else", "elseif"}), nullptr};
-        if (Accept("elseif")) {
-            start->kids[2] = If(New(Form::If));
-            return start;
-        }
-        if (Accept("else")) {
-            if (Is("if")) {
-                Next();
-                start->kids[2] = If(New(Form::If));
-                return start;
-            }
-            start->kids[2] = Statements({"end"});
-        }
-        Expect("end");
-        Expect("if");
-        return start;
-    }
-
-    Node* Do(Node* start) {
-        const auto condition = [&](bool wanted) -> Node* {  // wanted: what ends or continues the loop
-            if (Accept(wanted ? "while" : "until")) return Expression();
-            if (Accept(wanted ? "until" : "while")) return New(Form::Unary, {Expression()}, "not");
-            return nullptr;
-        };
-        if (Node* const first = condition(true)) {
-            start->form = Form::While;
-            start->kids = {first, Statements({"loop"})};
-            Next();
-            return start;
-        }
-        Node* const body = Statements({"loop"});
-        Next();
-        Node* last = condition(false);
-        if (!last) last = New(Form::Bool);
-        start->form = Form::Repeat;
-        start->kids = {body, last};
-        return start;
-    }
-
-    Node* For(Node* start) {
-        const bool each = Accept("each");
-        Node* const variable = New(Form::Name, {}, Name());
-        if (Accept("as")) Type();
-        if (each) {
-            Expect("in");
-            start->form = Form::Each;
-            Node* const list = Expression();
-            start->kids = {variable, list, Statements({"next"})};
-        } else {
-            Expect("=");
-            start->form = Form::Count;
-            Node* const from = Expression();
-            Expect("to");
-            Node* const to = Expression();
-            Node* const step = Accept("step") ? Expression() : nullptr;
-            start->kids = {variable, from, to, step, Statements({"next"})};
-        }
-        Next();
-        if (!AtEnd() && Name() != variable->text) Fail("This 'Next' belongs to the loop over '" + variable->text + "'");
-        return start;
-    }
-
-    Node* Select(Node* start) {
-        Expect("case");
-        start->form = Form::Select;
-        start->kids = {Expression()};
-        SkipLines();
-        while (!Accept("end")) {
-            Expect("case");
-            Node* const branch = New(Form::Case, {nullptr});
-            if (!Accept("else")) {
-                do {
-                    Node* const low = Expression();
-                    branch->kids.push_back(Accept("to") ? New(Form::Range, {low, Expression()}) : low);
-                } while (Accept(","));
-            }
-            branch->kids[0] = Statements({"case", "end"});
-            start->kids.push_back(branch);
-        }
-        Expect("select");
-        return start;
-    }
-
-    // ---- Expressions, the loosest first
-    Node* Left(std::initializer_list<std::string_view> signs, Node* (BasicParser::*next)()) {
-        Node* left = (this->*next)();
-        for (;;) {
-            std::string_view found;
-            for (const std::string_view sign : signs)
-                if (Is(sign)) found = sign;
-            if (found.empty()) return left;
-            Next();
-            Node* const right = (this->*next)();
-            left = New(Form::Binary, {left, right},
-                       std::string(found == "="    ? "=="
-                                   : found == "<>" ? "!="
-                                   : found == "\\" ? "div"
-                                                   : found));
-        }
-    }
-    Node* Expression() {
-        const Deeper deeper(*this);
-        return Left({"or", "orelse", "xor"}, &BasicParser::And);
-    }
-    Node* And() { return Left({"and", "andalso"}, &BasicParser::Not); }
-    Node* Not() {
-        const Deeper deeper(*this);
-        return Accept("not") ? New(Form::Unary, {Not()}, "not") : Compared();
-    }
-    Node* Compared() { return Left({"=", "<>", "<", ">", "<=", ">="}, &BasicParser::Joined); }
-    Node* Joined() { return Left({"&"}, &BasicParser::Sum); }
-    Node* Sum() { return Left({"+", "-"}, &BasicParser::Rest); }
-    Node* Rest() { return Left({"mod"}, &BasicParser::Product); }
-    Node* Product() { return Left({"*", "/", "\\"}, &BasicParser::Sign); }
-    Node* Sign() {
-        const Deeper deeper(*this);
-        if (Accept("-")) return New(Form::Unary, {Sign()}, "-");
-        if (Accept("+")) return Sign();
-        Node* const base = Postfix();
-        return Accept("^") ? New(Form::Binary, {base, Sign()}, "**") : base;
-    }
-
-    Node* Postfix() {
-        Node* node = Literal();
-        if (!node) {
-            if (Accept("(")) {
-                node = Expression();
-                Expect(")");
-            } else if (Is("true") || Is("false")) {
-                node = New(Form::Bool);
-                node->number = Is("true");
-                Next();
-            } else if (Accept("nothing")) {
-                node = New(Form::Nil);
-            } else if (Accept("new")) {
-                node = New(Form::New, {New(Form::Name, {}, Name())});
-                if (Accept("(")) Arguments(node);
-            } else {
-                for (const char* const word : {"then", "to", "step", "else", "next", "loop", "end", "wend"})
-                    if (Is(word)) Fail("A value is expected before " + Found());
-                if (now->kind != TokenKind::Name) Fail("A value is expected, not " + Found());
-                node = New(Form::Name, {}, Name());
-            }
-        }
-        for (;;) {
-            if (Accept(".")) {
-                node = New(Form::Member, {node}, Name());
-            } else if (Accept("(")) {
-                node = New(Form::Call, {node});
-                Arguments(node);
-            } else {
-                return node;
-            }
-        }
-    }
-    void Arguments(Node* call) {
-        while (!Accept(")")) {
-            call->kids.push_back(Expression());
-            if (!Is(")")) Expect(",");
-        }
-    }
-
-    bool resumes = false;  // after "On Error Resume Next"
-};
+    done.push_back(type);
+}
 
 }  // namespace
+
+void BasicParser::Run() {
+    Node* const root = module.root = New(Form::Block);
+    for (;;) {
+        SkipLines();
+        if (now->kind == TokenKind::End) break;
+        if (Accept("imports") || Accept("uses")) {
+            do root->kids.push_back(New(Form::Uses, {}, Name()));
+            while (Accept(","));
+        } else if ((Is("module") || Is("namespace")) && now[1].kind == TokenKind::Name) {
+            now += 2;
+        } else if (Accept2("end", "module") || Accept2("end", "namespace")) {
+        } else if (!Declaration(root)) {
+            Statement(root);
+        }
+        EndLine();
+    }
+    // A script that only declares begins with its "Main".
+    const auto main = std::find_if(routines.begin(), routines.end(),
+                                   [](const Node* one) { return one->text == "main" && one->kids.size() == 1; });
+    const bool acts = std::any_of(root->kids.begin(), root->kids.end(), [](const Node* node) {
+        return node->form != Form::Function && node->form != Form::Var && node->form != Form::Uses;
+    });
+    if (main != routines.end() && !acts) root->kids.push_back(New(Form::Evaluate, {New(Form::Call, {Named("main")})}));
+    std::vector<Node*> ordered;
+    while (!types.empty()) PutInOrder(types[0], types, ordered);
+    constants.insert(constants.end(), ordered.begin(), ordered.end());
+    if (knowsErr) {
+        Node* const err = New(Form::Var, {Named("(err)")}, "err");
+        constants.push_back(err);
+    }
+    root->kids.insert(root->kids.begin(), constants.begin(), constants.end());
+    CheckDepth(module);
+    SettleArrays();
+    SettleParameters();
+}
+
+bool BasicParser::Accept2(std::string_view first, std::string_view second) {
+    if (!Is(first) || now[1].kind != TokenKind::Name || now[1].text != second) return false;
+    now += 2;
+    return true;
+}
+
+// What "a()" leaves open: how many dimensions the array has shows where it is used.
+void BasicParser::SettleArrays() {
+    for (const auto& [variable, scope] : arrays) {
+        size_t dimensions = 1;
+        Walk(scope ? scope : module.root, [&, variable = variable](const Node& node) {
+            const bool sized = node.form == Form::Assign && node.kids[1] && node.kids[1]->form == Form::Resize;
+            if (node.form != Form::Call && !sized) return;
+            const Node& name = *node.kids[0];
+            if ((name.form != Form::Name && name.form != Form::Member) || name.text != variable->text) return;
+            dimensions = std::max(dimensions, sized ? node.kids[1]->kids.size() / 2 : node.kids.size() - 1);
+        });
+        for (; dimensions > 1; dimensions--) variable->type = New(Form::ArrayType, {variable->type});
+    }
+}
+
+// Classic Basic hands over variables, not their values. That matters only to a parameter that its routine changes, or
+// hands on to one that does: all others take values.
+void BasicParser::SettleParameters() {
+    std::multimap<std::string, const Node*> known;
+    for (const Node* const one : routines) known.emplace(one->text, one);
+    for (bool changed = true; changed;) {
+        changed = false;
+        for (const Node* const one : routines) {
+            for (size_t i = 0; i + 1 < one->kids.size(); i++) {
+                Node& parameter = *one->kids[i];
+                if (parameter.flag || !parameter.implied) continue;
+                const auto is = [&](const Node* place) {
+                    const Node* const root = RootOf(place);
+                    return root && root->text == parameter.text;
+                };
+                Walk(one->kids.back(), [&](const Node& node) {
+                    if ((node.form == Form::Assign && node.text != ":=") || node.form == Form::Count ||
+                        node.form == Form::Each || node.form == Form::With)
+                        parameter.flag |= is(node.kids[0]);
+                    if (node.form != Form::Call || !node.kids[0]) return;
+                    const auto [first, last] = known.equal_range(node.kids[0]->text);
+                    for (auto callee = first; callee != last; ++callee)
+                        for (size_t arg = 1; arg < node.kids.size() && arg < callee->second->kids.size(); arg++)
+                            parameter.flag |= callee->second->kids[arg - 1]->flag && is(node.kids[arg]);
+                });
+                changed |= parameter.flag;
+            }
+        }
+    }
+}
+
+// ---- Declarations
+
+BasicParser::Modifiers BasicParser::ReadModifiers() {
+    static constexpr struct {
+        std::string_view word;
+        int64_t flag;
+    } known[] = {{"public", 0},
+                 {"private", Private},
+                 {"protected", Protected},
+                 {"friend", 0},
+                 {"shared", Shared},
+                 {"static", Shared},
+                 {"overridable", Virtual},
+                 {"overrides", Override},
+                 {"mustoverride", Virtual | Abstract},
+                 {"notoverridable", 0},
+                 {"overloads", 0},
+                 {"shadows", 0},
+                 {"mustinherit", 0},
+                 {"notinheritable", 0},
+                 {"partial", 0},
+                 {"readonly", 0},
+                 {"writeonly", 0},
+                 {"default", 0}};
+    Modifiers modifiers;
+    for (;;) {
+        const auto* const found =
+            std::find_if(std::begin(known), std::end(known), [&](const auto& entry) { return Is(entry.word); });
+        if (found == std::end(known) || now[1].kind != TokenKind::Name) return modifiers;
+        modifiers.any = true;
+        modifiers.isDefault |= Is("default");
+        modifiers.isStatic |= Is("static");
+        modifiers.flags |= found->flag;
+        Next();
+    }
+}
+
+// Whatever isn't done but known. False: this is a statement.
+bool BasicParser::Declaration(Node* block) {
+    const Token* const start = now;
+    const Modifiers modifiers = ReadModifiers();
+    const bool named = now[1].kind == TokenKind::Name;
+    if (Is("option") && named) return Options(), true;
+    if (Is("declare") && named) return Next(), block->kids.push_back(Routine(modifiers)), true;
+    if ((Is("sub") || Is("function")) && named) return block->kids.push_back(Routine(modifiers)), true;
+    if (Is("class") && named) return Class(), true;
+    if ((Is("type") || Is("structure")) && named) return Record(), true;
+    if (Is("enum") && named) return Enumeration(), true;
+    if (Is("interface") && named) return Interface(), true;
+    if (Accept("const")) return Constants(nullptr), true;
+    if (!modifiers.any || modifiers.isStatic) {
+        now = start;
+        return false;
+    }
+    Accept("dim");
+    Accept("withevents");
+    Variables(block, false);
+    return true;
+}
+
+void BasicParser::Options() {
+    Next();
+    const std::string option = Name();
+    if (option == "base") {
+        if (now->kind != TokenKind::Int || now->number < 0 || now->number > 1) Fail("'Option Base' is 0 or 1");
+        base = now->number;
+        Next();
+        return;
+    }
+    const bool off = Accept("off");
+    if (!off) Accept("on");
+    if (option == "explicit")
+        module.declared = !off;
+    else if (option == "compare")
+        if (Name() != "binary") Fail("Only 'Option Compare Binary' is supported: use StrComp(a, b, 1) or UCase");
+}
+
+Node* BasicParser::TypeName(std::string written) {
+    const char last = written.empty() ? ' ' : written.back();
+    const char* const name = last == '$'                  ? "string"
+                             : last == '%' || last == '&' ? "integer"
+                             : last == '#' || last == '!' ? "double"
+                                                          : nullptr;
+    return name ? New(Form::NamedType, {}, name) : nullptr;
+}
+
+Node* BasicParser::ArrayOf(Node* element, size_t dimensions) {
+    if (!element) element = New(Form::NamedType, {}, "variant");
+    while (dimensions--) element = New(Form::ArrayType, {element});
+    return element;
+}
+
+// "Integer", "String * 20", "Double()", "List(Of String)", "A.B"
+Node* BasicParser::Type() {
+    Accept("new");
+    Node* type = New(Form::NamedType, {}, Name());
+    while (Accept(".")) type->text = Name();
+    type->text = ClassName(type->text);
+    if (Accept("*")) Value();
+    while (Is("(")) {
+        Next();
+        if (Accept("of")) {
+            do Type();
+            while (Accept(","));
+        } else {
+            size_t dimensions = 1;
+            while (Accept(",")) dimensions++;
+            type = ArrayOf(type, dimensions);
+        }
+        Expect(")");
+    }
+    return type;
+}
+
+void BasicParser::Constants(Node* block, const std::string& owner) {
+    do {
+        Node* const constant = New(Form::Const, {}, Name());
+        constant->type = TypeName(now[-1].written);
+        if (Accept("as")) constant->type = Type();
+        Expect("=");
+        constant->kids = {Expression()};
+        const Form form = constant->kids[0]->form;
+        if (form == Form::Int || form == Form::Real || form == Form::Text) values[constant->text] = constant->kids[0];
+        if (!owner.empty()) constant->text = owner + "." + constant->text;
+        (block ? block->kids : constants).push_back(constant);
+    } while (Accept(","));
+}
+
+// Its names are known alone and behind that of the enumeration.
+void BasicParser::Enumeration() {
+    Next();
+    Node* const type = New(Form::TypeName, {}, Name());
+    type->type = New(Form::NamedType, {}, "integer");
+    types.push_back(type);
+    if (Accept("as")) Type();
+    Node* before = nullptr;
+    for (;;) {
+        SkipLines();
+        if (Accept2("end", "enum")) return;
+        const std::string name = Name();
+        Node* value = Accept("=")                 ? Expression()
+                      : !before                   ? Number(0)
+                      : before->form == Form::Int ? Number(before->number + 1)
+                                                  : New(Form::Binary, {before, Number(1)}, "+");
+        if (value->form == Form::Unary && value->text == "-" && value->kids[0]->form == Form::Int)
+            value = Number(-value->kids[0]->number);
+        before = value;
+        if (value->form == Form::Int) values[name] = value;
+        constants.push_back(New(Form::Const, {value}, name));
+        constants.push_back(New(Form::Const, {value}, type->text + "." + name));
+        EndLine();
+    }
+}
+
+// Type or Structure. One with routines is a class.
+void BasicParser::Record() {
+    const Token* const start = now;
+    const std::string word = Name();
+    Node* const type = New(Form::TypeName, {}, Name());
+    type->type = New(Form::RecordType);
+    for (;;) {
+        SkipLines();
+        if (Accept2("end", word)) break;
+        ReadModifiers();
+        if ((Is("sub") || Is("function") || Is("property")) && now[1].kind == TokenKind::Name) {
+            now = start;
+            return Class();
+        }
+        Accept("dim");
+        do {
+            Node* const field = Variable(Form::Param);
+            Node* const size = field->kids[0];
+            field->kids.clear();
+            if (size && size->form == Form::Resize) {
+                field->type = field->type->kids[0];  // of a fixed length: the bounds belong to the type
+                for (size_t i = 2; i + 1 < size->kids.size(); i += 2) field->type = field->type->kids[0];
+                for (size_t i = size->kids.size(); i > 1; i -= 2)
+                    field->type =
+                        New(Form::ArrayType, {field->type, New(Form::Range, {size->kids[i - 2], size->kids[i - 1]})});
+            } else if (size) {
+                Fail("The fields of a type can't begin with a value");
+            }
+            type->type->kids.push_back(field);
+        } while (Accept(","));
+        EndLine();
+    }
+    types.push_back(type);
+}
+
+// ---- Classes
+
+// The errors of the other kind of Basic have names of their own.
+std::string BasicParser::ClassName(const std::string& name) {
+    static constexpr struct {
+        std::string_view name, of;
+    } errors[] = {{"dividebyzeroexception", "edivbyzero"},        {"indexoutofrangeexception", "erangeerror"},
+                  {"argumentoutofrangeexception", "erangeerror"}, {"argumentexception", "eargumentexception"},
+                  {"formatexception", "econverterror"},           {"invalidcastexception", "econverterror"},
+                  {"nullreferenceexception", "eaccessviolation"}, {"invalidoperationexception", "einvalidoperation"},
+                  {"applicationexception", "exception"},          {"systemexception", "exception"}};
+    for (const auto& error : errors)
+        if (error.name == name) return std::string(error.of);
+    return name;
+}
+
+void BasicParser::Class() {
+    const std::string word = Name();
+    Node* const type = New(Form::TypeName, {}, Name());
+    type->entry = now[-1].written;
+    types.push_back(type);
+    Node* const members = type->type = New(Form::ClassType);
+    for (;;) {
+        SkipLines();
+        if (now->kind == TokenKind::End) Fail("'End Class' is missing at the end of the script");
+        if (Accept2("end", word)) break;
+        if (Accept("inherits")) {
+            members->text = ClassName(Name());
+        } else if (Accept("implements")) {
+            do Type();
+            while (Accept(","));
+        } else {
+            Member(members, ReadModifiers());
+        }
+        EndLine();
+    }
+    // The constructor of the base class runs first, whether that is written or not.
+    for (Node* const member : members->kids) {
+        if (member->text != "create" || member->form != Form::Function || !member->kids.back()) continue;
+        bool calls = false;
+        Walk(member->kids.back(),
+             [&](const Node& node) { calls |= node.form == Form::Inherited && node.text == "create"; });
+        std::vector<Node*>& steps = member->kids.back()->kids;
+        if (!calls) steps.insert(steps.begin(), New(Form::Evaluate, {New(Form::Inherited, {}, "create")}));
+    }
+}
+
+// Whoever has its methods will do.
+void BasicParser::Interface() {
+    Next();
+    types.push_back(New(Form::TypeName, {}, Name()));
+    types.back()->type = New(Form::NamedType, {}, "variant");
+    while (!Accept2("end", "interface")) {
+        if (now->kind == TokenKind::End) Fail("'End Interface' is missing at the end of the script");
+        Next();
+    }
+}
+
+void BasicParser::Member(Node* type, const Modifiers& modifiers) {
+    const bool named = now[1].kind == TokenKind::Name;
+    if (Is("property") && named) return Property(type, modifiers);
+    if (Accept("const")) return Constants(nullptr);
+    if (Is("enum") && named) return Enumeration();
+    if (Is("class") && named) return Class();
+    if ((Is("type") || Is("structure")) && named) return Record();
+    if ((Is("sub") || Is("function")) && named) {
+        type->kids.push_back(Routine(modifiers));
+        return;
+    }
+    Accept("dim");
+    do {
+        Node* const field = Variable(Form::Param);
+        if (!field->kids[0]) field->kids.clear();
+        if (!field->type) field->type = New(Form::NamedType, {}, "variant");
+        field->number = modifiers.flags;
+        type->kids.push_back(field);
+    } while (Accept(","));
+}
+
+// "Property Get x" and "Property Let x" one by one, or "Property x" with both inside, or alone: then it is a field.
+void BasicParser::Property(Node* type, const Modifiers& modifiers) {
+    Next();
+    const bool classic = (Is("get") || Is("let") || Is("set")) && now[1].kind == TokenKind::Name && now[1].text != "as";
+    const bool reads = Is("get");
+    if (classic) Next();
+    Node* made = New(Form::Property, {}, Name());
+    made->type = TypeName(now[-1].written);
+    made->flag = modifiers.isDefault;
+    made->number = modifiers.flags & (Private | Protected | Shared);
+    Parameters(made);
+    if (Accept("as")) made->type = Type();
+    if (!made->type) made->type = New(Form::NamedType, {}, "variant");
+    const auto add = [&](bool get, Node* method) {
+        (get ? made->entry : made->library) = method->text;
+        type->kids.push_back(method);
+    };
+    if (!classic) {
+        Node* const begins = Accept("=") ? Expression() : nullptr;
+        const Token* ahead = now;
+        while (ahead->kind == TokenKind::Line) ahead++;
+        if (ahead->text != "get" && ahead->text != "set") {
+            if (modifiers.flags & Abstract) Fail("A property can't be 'MustOverride': use a function");
+            made->form = Form::Param;
+            made->kids.clear();
+            if (begins) made->kids.push_back(begins);
+            type->kids.push_back(made);
+            return;
+        }
+        for (;;) {
+            SkipLines();
+            if (Accept2("end", "property")) break;
+            ReadModifiers();
+            const bool get = Is("get");
+            if (!get && !Is("set")) Fail("'Get' or 'Set' is expected, not " + Found());
+            Next();
+            add(get, Accessor(made->type, modifiers, made->text, get, made));
+        }
+        type->kids.push_back(made);
+        return;
+    }
+    Node* const index = New(Form::Nothing, made->kids);
+    if (!reads) {
+        if (made->kids.empty()) Fail("This property needs a parameter for its new value");
+        made->type = made->kids.back()->type ? made->kids.back()->type : New(Form::NamedType, {}, "variant");
+        made->kids.pop_back();
+    }
+    Node* const method = Accessor(made->type, modifiers, made->text, reads, index);
+    for (Node* const other : type->kids)
+        if (other->form == Form::Property && other->text == made->text) {
+            if (reads) other->type = made->type;
+            made = other;
+        }
+    if (std::find(type->kids.begin(), type->kids.end(), made) == type->kids.end()) type->kids.push_back(made);
+    add(reads, method);
+}
+
+// The routine behind one half of a property.
+Node* BasicParser::Accessor(Node* type, const Modifiers& modifiers, const std::string& name, bool get,
+                            const Node* index) {
+    Node* const function = New(Form::Function, index->kids, (get ? "(get)" : "(set)") + name);
+    function->number = modifiers.flags & ~Abstract;
+    function->entry = name;
+    const bool inside = index->form == Form::Property;
+    if (get) {
+        function->type = type;
+        if (inside && Accept("(")) Expect(")");
+    } else if (inside) {
+        if (Is("(")) Parameters(function);
+        if (function->kids.size() == index->kids.size()) {
+            function->kids.push_back(New(Form::Param, {}, "value"));
+            function->kids.back()->type = type;
+        }
+    }
+    for (Node* const parameter : function->kids) parameter->implied = parameter->flag = false;
+    const std::string around = std::exchange(result, get ? name : std::string());
+    Node* const outer = std::exchange(routine, function);
+    function->kids.push_back(nullptr);
+    function->kids.back() = Until(inside ? get ? "get" : "set" : "property");
+    routine = outer;
+    result = around;
+    return function;
+}
+
+// ---- Routines and variables
+
+Node* BasicParser::Routine(const Modifiers& modifiers) {
+    Node* const function = New(Form::Function);
+    const std::string word = Name();
+    function->entry = now->written;
+    function->text = Name();
+    function->number = modifiers.flags;
+    function->type = TypeName(now[-1].written);
+    if (function->text == "new" || function->text == "class_initialize") {
+        function->text = "create";
+        function->number = Constructor;
+    } else if (function->text == "class_terminate" || function->text == "finalize") {
+        function->text = "destroy";
+        function->number |= Destructor | Override;
+    }
+    if (Accept("lib")) {
+        if (now->kind != TokenKind::Text) Fail("'Lib' needs the name of a DLL");
+        function->library = now->text;
+        Next();
+        if (Accept("alias")) {
+            if (now->kind != TokenKind::Text) Fail("'Alias' needs the routine's name in the DLL");
+            function->entry = now->text;
+            Next();
+        }
+    }
+    Node* const outer = std::exchange(routine, function);
+    Parameters(function);
+    if (Accept("as")) function->type = Type();
+    if (word == "function" && !function->type) function->type = New(Form::NamedType, {}, "variant");
+    if (word == "sub") function->type = nullptr;
+    if (Accept("implements")) Postfix();
+    function->kids.push_back(nullptr);
+    if (function->library.empty() && !(modifiers.flags & Abstract)) {
+        routines.push_back(function);
+        const std::string around = std::exchange(result, function->type ? function->text : std::string());
+        function->kids.back() = Until(word);
+        result = around;
+    }
+    routine = outer;
+    return function;
+}
+
+void BasicParser::Parameters(Node* function) {
+    if (!Accept("(")) return;
+    while (!Accept(")")) {
+        Node* parameter = New(Form::Param);
+        parameter->implied = function->library.empty();
+        bool optional = false, rest = false;
+        for (;;) {
+            if (Accept("byref"))
+                parameter->flag = true;
+            else if (Accept("byval"))
+                parameter->implied = false;
+            else if (Accept("optional"))
+                optional = true;
+            else if (Accept("paramarray"))
+                rest = true;
+            else
+                break;
+        }
+        const bool reference = parameter->flag, implied = parameter->implied;
+        parameter = Variable(Form::Param);
+        parameter->flag = reference;
+        parameter->implied = implied && !optional && !rest;
+        Node* value = parameter->kids[0];
+        parameter->kids.clear();
+        if (value && value->form == Form::Name && values.contains(value->text)) value = values[value->text];
+        if (value)
+            parameter->kids = {value};
+        else if (optional)
+            parameter->kids = {New(Form::Nothing)};
+        function->kids.push_back(parameter);
+        if (rest) {
+            parameter->type = ArrayOf(nullptr, 1);
+            function->rest = true;
+        }
+        if (!Is(")")) Expect(",");
+    }
+}
+
+// Kids: what it begins with, or null.
+Node* BasicParser::Variable(Form form) {
+    Node* const variable = New(form, {nullptr}, Name());
+    variable->type = TypeName(now[-1].written);
+    Node* const bounds = New(Form::Call, {Named(variable->text)});
+    size_t dimensions = 0;
+    while (Accept("(")) {
+        const size_t before = bounds->kids.size();
+        Arguments(bounds, ")");
+        dimensions += std::max<size_t>(bounds->kids.size() - before, 1);
+    }
+    const bool open = dimensions == 1 && bounds->kids.size() == 1;
+    bool fresh = false;
+    if (Accept("as")) {
+        if (Accept("new")) {
+            variable->kids[0] = Object();
+            variable->type = New(Form::NamedType, {}, variable->kids[0]->kids[0]->text);
+            fresh = true;
+        } else {
+            variable->type = Type();
+        }
+    }
+    if (dimensions) variable->type = ArrayOf(variable->type, dimensions);
+    if (open) arrays.emplace_back(variable, form == Form::Param && !routine ? nullptr : routine);
+    if (bounds->kids.size() > 1 && bounds->kids[1]->form != Form::Nothing) {
+        Node* const size = New(Form::Resize, {nullptr});
+        for (size_t i = 1; i < bounds->kids.size(); i++) {
+            Node* const bound = bounds->kids[i];
+            const bool both = bound->form == Form::Range;
+            size->kids.push_back(both ? bound->kids[0] : Number(base));
+            size->kids.push_back(both ? bound->kids[1] : bound);
+        }
+        variable->kids[0] = size;
+        sized.insert(variable->text);
+    }
+    if (!fresh && Accept("=")) variable->kids[0] = Expression();
+    return variable;
+}
+
+void BasicParser::Variables(Node* block, bool isStatic) {
+    do {
+        Node* const variable = Variable(Form::Var);
+        variable->number = isStatic;
+        block->kids.push_back(variable);
+    } while (Accept(","));
+}
 
 void ParseBasic(Module& module, std::string_view source) {
     BasicParser parser(module, source);
     parser.Run();
-    CheckDepth(module);
 }
 
 }  // namespace script

@@ -76,6 +76,8 @@ enum class Op : uint16_t {
     GeRK,
     AddA,
     AddAK,
+    PlusA,
+    PlusAK,  // in Basic, where "3" + 4 is 7
     SubA,
     SubAK,
     MulA,
@@ -151,20 +153,20 @@ enum class Op : uint16_t {
     CountDown,
     CountStep,  // a steps on to k unless b is reached; c: the step
     New,
-    CopyValue,  // of the type k
+    CopyValue,  // of the type k; c: with so many arrays in one another
     Length,
     SetLength,  // a = length of b; a gets the length b (type k)
     GetItem,
     SetItem,
     GetField,
-    SetField,  // a = b[c], a[b] = c, counted from k; a = b.k, a.k = c
+    SetField,  // a = b[c], a[b] = c; a = b.k, a.k = c
     GetLetter,
     SetLetter,
     GetAny,
     SetAny,
     GetAnyItem,
     SetAnyItem,
-    List,  // a = b.k; a.k = b; a = b[c]; a[b] = c; a = what "for each" visits
+    List,  // a = b.k; a.k = b; a = b[c]; a[b] = c (k: as Basic does it); a = what "for each" visits
     NewMap,
     NewArray,
     Push,
@@ -175,6 +177,7 @@ enum class Op : uint16_t {
     CallLibrary,
     CallAny,
     CallMethod,  // at a; b: closure or count
+    CallMember,  // Basic: the same, or reads a member
     NewObject,   // a = what "new" hands to the function b
     Delete,
     InstanceOf,  // a = b[c] was deleted; a = b is of the class c, or of the host's class k
@@ -187,6 +190,8 @@ enum class Op : uint16_t {
     Return,
     Try,
     EndTry,
+    OnError,  // Basic: a and a + 1 are its own; b: Handler::Kind, c: the variable "Err", k: the label
+    Resume,   // b: 0 does the statement again, 1 goes on behind it, 2 only ends the handler
     Raise,
     NilCheck,
     NewInstance,
@@ -234,7 +239,8 @@ struct Function {
         std::string name;
         const Type* type;
         bool reference = false, constant = false, optional = false;
-        Slot value{};  // when it is left out
+        Slot value{};          // when it is left out
+        bool implied = false;  // a reference, but a value will do
     };
     std::string name, module;
     std::vector<Param> params;
@@ -248,6 +254,7 @@ struct Function {
     std::string library, entry;  // entry: the name as it is written, or that in the DLL
     mutable void* address = nullptr;
     bool defined = false;
+    std::vector<std::pair<uint32_t, uint32_t>> statements;  // for "On Error": from, to; inner ones first
     // JavaScript. Functions that need more than their arguments are only called as values: behind what they captured
     // stand "this", the function itself and the array of all arguments, as many of these as "extras" says.
     uint8_t extras = 0;

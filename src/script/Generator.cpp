@@ -48,6 +48,7 @@ void Generator::Run() {
     main.registers = Machine::Globals + 1;
     if (JavaScript()) Collect(module.root, false, top.shared);
     Declarations(module.root->kids);
+    PrepareOnError(module.root->kids);
     Statements(module.root->kids);
     Emit(Op::Return, Machine::Globals);
     program.mains.push_back(&main);
@@ -112,6 +113,11 @@ void Generator::Declarations(const std::vector<Node*>& nodes) {
     }
 }
 
+Slot Generator::Beginning(const Type* type) const {
+    if (type->signature) return Null;
+    return JavaScript() ? Undefined : Basic() && type->kind == Kind::Any ? Empty : Slot{};
+}
+
 void Generator::DeclareVariable(const std::string& name, const Type* type, bool fixed) {
     if (type->kind == Kind::Void) Fail("'" + name + "' needs a type");
     const bool shared = body->shared.contains(name);
@@ -126,8 +132,8 @@ void Generator::DeclareVariable(const std::string& name, const Type* type, bool 
         own[name] = {Symbol::Global, index, type, {}, nullptr, fixed};
         if (type->kind == Kind::Fixed || type->kind == Kind::Record)
             Emit(Op::New, index, 0, 0, PointerSlot(type));
-        else if (JavaScript() || type->signature)
-            Emit(Op::Const, index, 0, 0, type->signature ? Null : Undefined);
+        else if (const Slot first = Beginning(type); first.bits)
+            Emit(Op::Const, index, 0, 0, first);
         return;
     }
     if (body->scope.contains(name)) {
@@ -138,8 +144,8 @@ void Generator::DeclareVariable(const std::string& name, const Type* type, bool 
     body->scope[name] = {shared ? Symbol::Cell : Symbol::Register, index, type, {}, nullptr, fixed};
     if (type->kind == Kind::Fixed || type->kind == Kind::Record)
         Emit(Op::New, index, 0, 0, PointerSlot(type));
-    else if (JavaScript() || type->signature)
-        Emit(Op::Const, index, 0, 0, type->signature ? Null : Undefined);
+    else if (const Slot first = Beginning(type); first.bits)
+        Emit(Op::Const, index, 0, 0, first);
     if (shared) Emit(Op::NewCell, index);
 }
 
@@ -152,11 +158,16 @@ void Generator::Hoist(const Node* node) {
     const auto implied = [&](const Node* name) {
         if (!name || name->form != Form::Name || name->text == body->function->name) return;
         const Symbol* const known = Find(name->text);
-        if (!known || (known->function && !FindExact(name->text))) DeclareVariable(name->text, &AnyType);
+        if (known && (!known->function || FindExact(name->text))) return;
+        if (module.declared) Fail("'" + name->text + "' isn't declared, as 'Option Explicit' wants it");
+        DeclareVariable(name->text, &AnyType);
     };
-    if (node->form == Form::Var)
+    if (IsStatic(*node))
+        DeclareStatic(*node);
+    else if (node->form == Form::Var)
         DeclareVariable(node->text, node->type ? TypeOf(node->type) : &AnyType, JavaScript() && node->flag);
-    if (node->form == Form::Assign || node->form == Form::Each || node->form == Form::Count) implied(node->kids[0]);
+    if ((node->form == Form::Assign && node->text != ":=") || node->form == Form::Each || node->form == Form::Count)
+        implied(node->kids[0]);
     if (node->form == Form::On && node->kids[0]) DeclareVariable(node->kids[0]->text, &AnyType);
     for (const Node* const kid : node->kids) Hoist(kid);
 }
@@ -182,11 +193,13 @@ Function* Generator::Signature(Program& program, const Node& node,
     Function& function = program.functions.emplace_back();
     function.name = node.text;
     function.entry = node.entry.empty() ? node.text : node.entry;
+    function.rest = node.rest;
     if (node.type) function.result = type(node.type);
     for (size_t i = 0; i + 1 < node.kids.size(); i++) {
         const Node& from = *node.kids[i];
         Function::Param& param = function.params.emplace_back();
         param = {from.text, from.type ? type(from.type) : &AnyType, from.flag, from.number != 0};
+        param.implied = from.implied;
         if (from.kids.empty()) continue;
         const Node* value = from.kids[0];
         const bool negative = value->form == Form::Unary && value->text == "-";
@@ -213,6 +226,8 @@ Function* Generator::Signature(Program& program, const Node& node,
             param.value = Null;
         else if (value->form == Form::Undefined)
             param.value = Undefined;
+        else if (value->form == Form::Nothing)  // Basic's "Optional"
+            param.value = param.type->kind == Kind::Any ? Empty : Slot{};
         else if (value->form != Form::Nil)
             throw Error("The default of '" + param.name + "' must be a plain value", from.line);
     }
@@ -332,18 +347,20 @@ void Generator::CompileBody(const Node& node, Function& function, Body& inner) {
     }
     if (function.result->kind != Kind::Void) {
         inner.result = NewRegister();
-        if (JavaScript())
-            Emit(Op::Const, size_t(inner.result), 0, 0, Undefined);
-        else if (function.result->kind == Kind::Fixed || function.result->kind == Kind::Record)
+        if (function.result->kind == Kind::Fixed || function.result->kind == Kind::Record)
             Emit(Op::New, size_t(inner.result), 0, 0, PointerSlot(function.result));
-        if (module.language == Language::Pascal && !inner.scope.contains("result")) {
-            inner.resultShared = inner.shared.contains("result");
+        else if (const Slot first = Beginning(function.result); first.bits)
+            Emit(Op::Const, size_t(inner.result), 0, 0, first);
+        const char* const name = Basic() ? "(result)" : "result";
+        if (!JavaScript() && !inner.scope.contains(name)) {
+            inner.resultShared = inner.shared.contains(name);
             if (inner.resultShared) Emit(Op::NewCell, size_t(inner.result));
-            inner.scope["result"] = ResultSymbol();
+            inner.scope[name] = ResultSymbol();
         }
     }
     const Node& block = *node.kids.back();
     Declarations(block.form == Form::Block ? block.kids : std::vector<Node*>{});
+    PrepareOnError({node.kids.back()});
     Statement(&block);
     EmitReturn();
 }
@@ -515,6 +532,8 @@ size_t Generator::Emit(Op op, size_t a, size_t b, size_t c, Slot k) {
 
 void Generator::JumpTo(size_t target, Op op, size_t a, size_t b, size_t c) {
     Emit(op, a, b, c, IntSlot(int64_t(target) - int64_t(Here())));
+    std::vector<int>& lines = body->function->lines;  // a loop that is stopped is so at its end
+    if (lines.size() > 1) lines.back() = lines[lines.size() - 2];
 }
 
 }  // namespace script

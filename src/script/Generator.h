@@ -81,6 +81,7 @@ private:
     struct Mark {  // of a "goto", in the open lists of statements
         std::string name;
         size_t cleanups;
+        bool outer;  // stands in no other statement: "On Error" can jump there at any time
         bool placed = false;
         size_t target = 0;
         std::vector<size_t> jumps{};
@@ -101,6 +102,8 @@ private:
         bool resultShared = false;  // with inner routines
         std::vector<Mark> marks{};
         std::string label{};  // of the next loop
+        size_t lists = 0;     // of statements, one in another
+        int onError = -1;     // the registers of Basic's "On Error"
     };
 
     // Declarations
@@ -215,6 +218,23 @@ private:
     Value Cast(const Node& node, const Type* type);
     bool Intrinsic(const Node& node, const std::string& name, Value& result);
     size_t Condition(const Node& node);  // emits the jump that is taken when it is false
+    size_t JumpUnless(const Value& value);
+
+    // Basic
+    bool Basic() const { return module.language == Language::Basic; }
+    Value Library(std::string_view name, std::initializer_list<Value> values);
+    Value Copied(const Value& value);
+    Value Resized(const Node& node, const Type* type);
+    std::vector<Node*> Arranged(const Function& function, const std::vector<Node*>& args, size_t first, size_t own);
+    Value Bits(const std::string& sign, const Value& a, const Value& b);
+    bool Calls(const Node* node) const;
+    bool IsArrayCall(const Node& node) const;
+    Value MemberInBasic(const Value& self, const std::string& name, const std::vector<Node*>& args, size_t first);
+    void PrepareOnError(const std::vector<Node*>& nodes);
+    void OnError(const Node& node);
+    void CountInBasic(const Node& node);
+    bool IsStatic(const Node& node) const { return Basic() && node.form == Form::Var && node.number && !body->main; }
+    void DeclareStatic(const Node& node);
 
     // Variables and parts of them
     Place PlaceOf(const Node& node);
@@ -248,6 +268,7 @@ private:
     const Symbol& Variable(const std::string& name);  // a declared one
     const Symbol* Find(const std::string& name);
     const Symbol* FindExact(std::string_view name) const;
+    Slot Beginning(const Type* type) const;  // of a variable
     [[noreturn]] void Fail(std::string message) const;
     bool Loose() const { return module.language != Language::Pascal; }
     bool JavaScript() const { return module.language == Language::JavaScript; }

@@ -14,8 +14,20 @@ Generator::Value Generator::Evaluate(const Node& node, int wanted) {
     return CallAny({Form::Call, node.line, {}, {nullptr}}, value);  // needs no brackets
 }
 
+// Basic's Array(1, 2, 3), unless the script has an "Array" of its own.
+bool Generator::IsArrayCall(const Node& node) const {
+    return node.form == Form::Call && node.kids[0]->form == Form::Name && node.kids[0]->text == "array" &&
+           !FindExact("array");
+}
+
 Generator::Value Generator::EvaluateFor(const Type* type, const Node& node, int wanted) {
     if (module.language == Language::Pascal && node.form == Form::SetOf && type->element) return ArrayValue(node, type);
+    if (Basic() && node.form == Form::Resize) return Resized(node, type);
+    if (Basic() && type->kind == Kind::Array && (node.form == Form::ArrayOf || IsArrayCall(node))) {  // Array(1, 2)
+        Node list = node;
+        if (node.form == Form::Call) list.kids.erase(list.kids.begin());
+        return ArrayValue(list, type);
+    }
     if (!type->signature) return Evaluate(node, wanted);
     const Node& named = node.form == Form::Unary && node.text == "@" ? *node.kids[0] : node;
     const Symbol* const symbol = named.form == Form::Name ? Find(named.text) : nullptr;
@@ -59,7 +71,7 @@ Generator::Value Generator::EvaluateUncalled(const Node& node, int wanted) {
         case Form::Nil:
             return JavaScript() ? Literal(Null, &AnyType) : Literal({}, &NilType);
         case Form::Undefined:
-            return Literal(Undefined, &AnyType);
+            return Literal(Basic() ? Empty : Undefined, &AnyType);
         case Form::Name:
             return EvaluateName(node, wanted);
         case Form::Member:
@@ -139,9 +151,12 @@ Generator::Value Generator::EvaluateName(const Node& node, int wanted) {
 
 const Symbol* Generator::Qualified(const Node& member) {
     const Node& owner = *member.kids[0];
+    if (Basic() && owner.form == Form::Name)  // of an enumeration
+        if (const Symbol* const symbol = FindExact(owner.text + "." + member.text)) return symbol;
     if (owner.form != Form::Name || FindExact(owner.text)) return nullptr;
     const std::string name = Lower(owner.text) + "." + Lower(member.text);
-    if (const auto found = program.host.find(name); found != program.host.end()) return &found->second;
+    for (const char* const language : {Basic() ? "basic:" : "", ""})
+        if (const auto found = program.host.find(language + name); found != program.host.end()) return &found->second;
     if (Find(owner.text)) return nullptr;
     return FindExact(member.text);  // of a unit
 }
@@ -188,6 +203,7 @@ Generator::Value Generator::Member(const Node& node, int wanted) {
             }
         Fail("The record has no '" + node.text + "'");
     }
+    if (Basic()) return MemberInBasic(self, node.text, {}, 0);
     if (!JavaScript() && self.type->kind != Kind::Any) Fail("'" + self.type->name + "' has no '" + node.text + "'");
     return Emitted(Op::GetAny, &AnyType, wanted, RegOf(self, &AnyType), 0, TextLiteral(node.text).k);
 }
@@ -291,7 +307,11 @@ Generator::Value Generator::CallMethod(const Node& node) {
     }
     const Value self = Evaluate(owner);
     line = node.line;
-    if (self.type->kind == Kind::Class) return OfObject(self, member, args, first);
+    if (self.type->kind == Kind::Class) {
+        const ClassMember* const found = Basic() && args.size() > first ? FindMember(self.type, name) : nullptr;
+        if (found && found->kind != ClassMember::Method) return Load(PlaceOf(node));  // an element of a field
+        return OfObject(self, member, args, first);
+    }
     if (JavaScript() && member.number) SkipChain(self);
     if (self.type->kind == Kind::Host) {
         const HostClass::Member& found = MemberOf(self.type, name);
@@ -305,8 +325,9 @@ Generator::Value Generator::CallMethod(const Node& node) {
         if (self.type->fields[i].name == name && self.type->fields[i].type->signature)
             return CallAny(node,
                            Emitted(Op::GetField, self.type->fields[i].type, -1, self.reg, 0, IntSlot(int64_t(i))));
+    if (Basic() && self.type->kind == Kind::Record) return Load(PlaceOf(node));
+    if (Basic()) return MemberInBasic(self, member.text, args, first);
     if (!JavaScript() && self.type->kind != Kind::Any) {
-        if (module.language == Language::Basic && self.type->kind == Kind::Record) return Load(PlaceOf(node));
         Fail("'" + self.type->name + "' has no '" + member.text + "'");
     }
     const size_t count = args.size() - first;
@@ -329,6 +350,9 @@ Generator::Value Generator::CallStatic(const Function& given, const std::vector<
                                        const Value* self, const Value* closure, bool exact) {
     const Function& function = given.next ? Fitting(given, args, first) : given;
     const int callLine = line;
+    if (Basic())
+        if (const std::vector<Node*> arranged = Arranged(function, args, first, self != nullptr); !arranged.empty())
+            return CallStatic(function, arranged, 0, self, closure);
     if (!self && (function.extras || function.rest || (JavaScript() && HasSpread(args, first))))
         return CallValue(closure ? *closure : FunctionValue(function), args, first);
     const size_t own = self ? 1 : 0, count = args.size() - first, wanted = function.params.size() - own;
@@ -352,9 +376,14 @@ Generator::Value Generator::CallStatic(const Function& given, const std::vector<
         bool direct;
     };
     std::vector<Back> variables(function.params.size());
-    for (size_t i = own; i < function.params.size() && i - own < count; i++) {
+    for (size_t i = own; i < function.params.size(); i++) {
         const Function::Param& param = function.params[i];
         if (!param.reference) continue;
+        if (i - own >= count || !args[first + i - own]) {  // left out
+            if (!param.optional && count > i - own) Fail("'" + function.entry + "' needs '" + param.name + "'");
+            variables[i] = {{}, Reg(Literal(param.value, param.type), NewRegister()), nullptr, false};
+            continue;
+        }
         const Node& node = *args[first + i - own];
         const Symbol* const element =  // Basic's a(1) looks like a call
             module.language == Language::Basic && node.form == Form::Call && node.kids[0]->form == Form::Name
@@ -362,7 +391,7 @@ Generator::Value Generator::CallStatic(const Function& given, const std::vector<
                 : nullptr;
         const bool variable = node.form == Form::Name || node.form == Form::Member || node.form == Form::Index ||
                               (element && !element->function);
-        if (!variable && !Loose()) Fail("'" + param.name + "' must be a variable");
+        if (!variable && !Loose() && !param.implied) Fail("'" + param.name + "' must be a variable");
         Back& back = variables[i];
         const Symbol* const symbol = node.form == Form::Name ? FindExact(node.text) : nullptr;
         const bool constant = !variable || (node.form == Form::Name && (!symbol || symbol->place == Symbol::Constant));
@@ -392,7 +421,8 @@ Generator::Value Generator::CallStatic(const Function& given, const std::vector<
     for (size_t i = own; i < function.params.size(); i++) {
         const Function::Param& param = function.params[i];
         const size_t target = base + i, next = body->next;
-        if (i - own >= count) {
+        if ((i - own >= count || !args[first + i - own]) && !param.reference) {
+            if (!param.optional && count > i - own) Fail("'" + function.entry + "' needs '" + param.name + "'");
             Emit(Op::Const, target, 0, 0,
                  param.optional                  ? param.value
                  : param.type->kind == Kind::Any ? Undefined
@@ -493,7 +523,6 @@ Generator::Value Generator::ArrayValue(const Node& node, const Type* type) {
         place.type = type->element;
         place.container = result;
         place.index = Reg(Literal(IntSlot(type->low + int64_t(i)), &IntType));
-        place.k = IntSlot(type->low);
         Store(place, EvaluateFor(type->element, *node.kids[i]));
         body->next = next;
     }
@@ -538,8 +567,7 @@ bool Generator::Intrinsic(const Node& node, const std::string& name, Value& resu
     static constexpr std::string_view pascal[] = {
         "length", "high",    "low",     "setlength", "inc", "dec", "ord", "chr", "freeandnil", "succ",
         "pred",   "include", "exclude", "assigned",  "abs", "sqr", "min", "max", "random"};
-    static constexpr std::string_view basic[] = {"len", "ubound", "lbound",    "setlength", "asc",
-                                                 "chr", "array",  "isnothing", "abs"};
+    static constexpr std::string_view basic[] = {"len", "asc", "chr", "array", "isnothing", "abs", "iif", "if"};
     const auto contains = [&](const auto& list) {
         for (const std::string_view one : list)
             if (one == name) return true;
@@ -581,6 +609,13 @@ bool Generator::Intrinsic(const Node& node, const std::string& name, Value& resu
         list.form = Form::ArrayOf;
         list.kids.erase(list.kids.begin(), list.kids.begin() + (node.form == Form::Call));
         result = ListOf(list, -1);
+        return true;
+    }
+    if (name == "iif" || name == "if") {
+        if (count < 3) Fail("'IIf' needs a condition and two values");
+        Node choice = node;
+        choice.kids.erase(choice.kids.begin());
+        result = Choice(choice, -1);
         return true;
     }
     if (!count) Fail("'" + name + "' needs a value");
@@ -647,18 +682,18 @@ bool Generator::Intrinsic(const Node& node, const std::string& name, Value& resu
         return Emitted(Op::GetAny, &AnyType, -1, Reg(value), 0, TextLiteral("length").k);
     };
     if (name == "length" || name == "len") {
-        if (name == "len" && kind <= Kind::Bool)
+        if (name == "len" && (kind <= Kind::Bool || kind == Kind::Any))
             result = Emitted(Op::Length, &IntType, -1, RegOf(value, &TextType), 1);
         else
             result = length();
-    } else if (name == "high" || name == "ubound") {
+    } else if (name == "high") {
         if (kind == Kind::Fixed)
             result = Literal(IntSlot(value.type->high), &IntType);
         else if (kind == Kind::Text)
             result = length();
         else
             result = Calculated(Op::SubI, &IntType, -1, Convert(length(), &IntType), Literal(IntSlot(1), &IntType));
-    } else if (name == "low" || name == "lbound") {
+    } else if (name == "low") {
         result = Literal(IntSlot(kind == Kind::Fixed ? value.type->low : kind == Kind::Text ? 1 : 0), &IntType);
     } else if (name == "ord" || name == "asc") {
         result = kind == Kind::Int || kind == Kind::Bool ? Value{&IntType, Reg(value)}

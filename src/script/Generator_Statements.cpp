@@ -4,7 +4,7 @@ namespace script {
 
 void Generator::Statement(const Node* node) {
     if (!node || node->form == Form::Function) return;
-    const size_t next = body->next;
+    const size_t next = body->next, start = Here();
     const int above = line;
     line = node->line;
     try {
@@ -12,6 +12,7 @@ void Generator::Statement(const Node* node) {
     } catch (const Error& error) {  // the rest is still worth checking
         if (errors.size() < 50) errors.push_back({error.what(), module.name, error.line ? error.line : line});
     }
+    if (body->onError >= 0) body->function->statements.emplace_back(start, Here());
     body->next = next;
     line = above;
 }
@@ -19,14 +20,16 @@ void Generator::Statement(const Node* node) {
 // Labels can be reached from the list that they stand in, and from all inside of it.
 void Generator::Statements(const std::vector<Node*>& nodes) {
     const size_t outside = body->marks.size();
+    body->lists++;
     for (const Node* const node : nodes) {
         if (!node || node->form != Form::Label) continue;
         for (size_t i = outside; i < body->marks.size(); i++)
             if (body->marks[i].name == node->text) Fail("The label '" + node->text + "' stands here twice");
-        body->marks.push_back({node->text, body->cleanups.size()});
+        body->marks.push_back({node->text, body->cleanups.size(), body->lists == 1});
     }
     for (const Node* const node : nodes) Statement(node);
     body->marks.resize(outside);
+    body->lists--;
 }
 
 void Generator::Goto(const Node& node) {
@@ -42,6 +45,7 @@ void Generator::Goto(const Node& node) {
 }
 
 void Generator::Perform(const Node& node) {
+    if (Basic()) body->label = node.text;  // "Exit For" looks for a loop of that kind
     switch (node.form) {
         case Form::Block:
             Statements(node.kids);
@@ -65,14 +69,14 @@ void Generator::Perform(const Node& node) {
             break;
         case Form::Var:
             if (JavaScript() && node.number == 2) Renew(node.text);
-            if (!node.kids.empty() && node.kids[0]) {
+            if (!node.kids.empty() && node.kids[0] && !IsStatic(node)) {
                 Place place;
                 place.symbol = Variable(node.text);
                 place.type = place.symbol.type;
                 place.symbol.fixed = false;
                 const bool direct =
                     place.symbol.place == Symbol::Register || (place.symbol.place == Symbol::Global && body->main);
-                Store(place, EvaluateFor(place.type, *node.kids[0], direct ? int(place.symbol.index) : -1));
+                Store(place, Copied(EvaluateFor(place.type, *node.kids[0], direct ? int(place.symbol.index) : -1)));
             }
             break;
         case Form::Const:
@@ -115,6 +119,10 @@ void Generator::Perform(const Node& node) {
         case Form::With:
             With(node);
             break;
+        case Form::OnError:
+        case Form::Resume:
+            OnError(node);
+            break;
         case Form::Raise: {
             if (node.kids[0]) {
                 Emit(Op::Raise, RegOf(Evaluate(*node.kids[0]), &AnyType));
@@ -150,10 +158,11 @@ void Generator::With(const Node& node) {
         const Value value = Evaluate(object);
         symbol = {Symbol::Register, Reg(value, NewRegister()), value.type};
     }
-    if (symbol.type->kind != Kind::Record && symbol.type->kind != Kind::Host && symbol.type->kind != Kind::Class)
+    if (symbol.type->kind != Kind::Record && symbol.type->kind != Kind::Host && symbol.type->kind != Kind::Class &&
+        !Basic())
         Fail("'with' needs a record or an object");
     body->scope[node.text] = symbol;
-    UseMembers(node.kids[1], symbol.type, node.text);
+    if (!Basic()) UseMembers(node.kids[1], symbol.type, node.text);  // there members begin with a point
     Statement(node.kids[1]);
     body->scope.erase(node.text);
 }
@@ -236,6 +245,7 @@ void Generator::ForLoop(const Node& node) {
 
 // Kids: variable, first, last, step or none, body. The loop has a counter of its own unless the variable can be it.
 void Generator::Count(const Node& node) {
+    if (Basic()) return CountInBasic(node);
     const Place variable = PlaceOf(*node.kids[0]);
     if (variable.kind != Place::Variable) Fail("A loop needs a plain variable");
     if (variable.type->kind == Kind::Text) {
@@ -334,7 +344,9 @@ void Generator::Select(const Node& node) {
             const Node& label = *branch.kids[n];
             const size_t next = body->next;
             line = label.line;
-            if (label.form == Form::Range) {
+            if (label.form == Form::Binary && !label.kids[0]) {  // Case Is > 5
+                entries[i].push_back(Emit(Op::JumpIf, Reg(BinaryOf(label.text, value, Evaluate(*label.kids[1]), -1))));
+            } else if (label.form == Form::Range) {
                 const Value above = BinaryOf(">=", value, Evaluate(*label.kids[0]), -1);
                 const size_t no = Emit(Op::JumpIfNot, Reg(above));
                 const Value below = BinaryOf("<=", value, Evaluate(*label.kids[1]), -1);
@@ -348,7 +360,8 @@ void Generator::Select(const Node& node) {
         }
     }
     const size_t otherwise = Emit(Op::Jump);
-    if (node.flag) body->loops.push_back({{}, {}, body->cleanups.size(), true});
+    const bool left = node.flag || Basic();
+    if (left) body->loops.push_back({{}, {}, body->cleanups.size(), true, node.text});
     std::vector<size_t> ends;
     for (size_t i = 1; i < node.kids.size(); i++) {
         Land(entries[i]);
@@ -358,7 +371,7 @@ void Generator::Select(const Node& node) {
     }
     if (!fallback) Land(otherwise);
     Land(ends);
-    if (!node.flag) return;
+    if (!left) return;
     Land(body->loops.back().breaks);
     body->loops.pop_back();
 }
@@ -445,7 +458,7 @@ void Generator::RunCleanups(size_t from) {
 void Generator::Leave(const Node& node) {
     const bool leaves = node.form == Form::Break;
     size_t i = body->loops.size();
-    const bool named = JavaScript() && !node.text.empty();
+    const bool named = !node.text.empty();
     while (i && ((body->loops[i - 1].isSwitch && !leaves) || (named && body->loops[i - 1].label != node.text))) i--;
     if (!i && named) Fail("There is no loop '" + node.text + "' around this");
     if (!i) Fail(leaves ? "There is no loop to leave" : "There is no loop to continue");

@@ -36,11 +36,18 @@ Generator::Value Generator::Convert(Value value, const Type* type, int wanted) {
         (from == to && from != Kind::Host && from != Kind::Class && from != Kind::Array && !IsCopied(type)))
         return value;
     if (from == Kind::Void) Fail("This has no value");
+    if (Basic() && from == Kind::Bool) value.type = &BasicBoolType;
     if (value.literal) {
         if (from == Kind::Int && to == Kind::Real) return Literal(RealSlot(double(value.k.i)), type);
         if (to == Kind::Any) return Literal(ToAny(value.k, value.type), type);
         if (Loose() && from == Kind::Real && to == Kind::Int && double(int64_t(value.k.d)) == value.k.d)
             return Literal(IntSlot(int64_t(value.k.d)), type);
+    }
+    if (Basic() && to == Kind::Array && (from == Kind::Any || from == Kind::Array || from == Kind::Fixed)) {
+        if (value.type->element && value.type->element == type->element) return {type, Reg(value)};
+        Value array = Library("(toarray)", {value, Literal(PointerSlot(type), &IntType)});
+        array.type = type;
+        return array;
     }
     if (to == Kind::Any) {
         if (IsCopied(value.type) && !value.fresh)
@@ -167,7 +174,6 @@ Generator::Place Generator::PlaceOf(const Node& node) {
         if (type->kind == Kind::Fixed || type->kind == Kind::Array) {
             place.kind = Place::Item;
             place.index = RegOf(index, &IntType);
-            place.k = IntSlot(type->low);
             place.type = type->element;
         } else if (type->kind == Kind::Text && module.language == Language::Pascal) {
             place.owner = std::make_shared<Place>(PlaceOf(*node.kids[0]));
@@ -191,7 +197,7 @@ Generator::Value Generator::Load(const Place& place, int wanted) {
         case Place::Variable:
             return ValueOf(place.symbol, wanted);
         case Place::Item: {
-            Value value = Emitted(Op::GetItem, place.type, wanted, place.container, place.index, place.k);
+            Value value = Emitted(Op::GetItem, place.type, wanted, place.container, place.index);
             value.fresh = false;
             return value;
         }
@@ -205,7 +211,7 @@ Generator::Value Generator::Load(const Place& place, int wanted) {
         case Place::AnyMember:
             return Emitted(Op::GetAny, &AnyType, wanted, place.container, 0, place.k);
         case Place::AnyItem:
-            return Emitted(Op::GetAnyItem, &AnyType, wanted, place.container, place.index);
+            return Emitted(Op::GetAnyItem, &AnyType, wanted, place.container, place.index, IntSlot(Basic()));
         case Place::Property: {
             const Value self{place.property->get->params[0].type, place.container};
             return CallStatic(*place.property->get, {}, 0, &self);
@@ -235,7 +241,7 @@ void Generator::Store(const Place& place, const Value& given) {
                 Emit(symbol.place == Symbol::Cell ? Op::SetCell : Op::SetRef, symbol.index, reg);
             break;
         case Place::Item:
-            Emit(Op::SetItem, place.container, place.index, reg, place.k);
+            Emit(Op::SetItem, place.container, place.index, reg);
             break;
         case Place::Field:
             Emit(Op::SetField, place.container, reg, 0, place.k);
@@ -250,7 +256,7 @@ void Generator::Store(const Place& place, const Value& given) {
             Emit(Op::SetAny, place.container, reg, 0, place.k);
             break;
         case Place::AnyItem:
-            Emit(Op::SetAnyItem, place.container, place.index, reg);
+            Emit(Op::SetAnyItem, place.container, place.index, reg, IntSlot(Basic()));
             break;
         case Place::Property: {
             const uint16_t args = NewRegister(2);
@@ -281,7 +287,7 @@ Generator::Value Generator::Assign(const Node& node) {
         const bool direct = place.kind == Place::Variable && place.type->kind != Kind::Fixed &&
                             place.type->kind != Kind::Record &&
                             (symbol.place == Symbol::Register || (symbol.place == Symbol::Global && body->main));
-        value = EvaluateFor(place.type, *node.kids[1], direct ? int(symbol.index) : -1);
+        value = Copied(EvaluateFor(place.type, *node.kids[1], direct ? int(symbol.index) : -1));
     } else {
         Value old = Load(place);
         if (HasEffects(node.kids[1])) old.reg = Reg(old, NewRegister());
@@ -330,7 +336,9 @@ Generator::Value Generator::Binary(const Node& node, int wanted) {
     }
     Value left = Evaluate(*node.kids[0]);
     if (node.text == ",") return Evaluate(*node.kids[1], wanted);
-    if ((node.text == "and" || node.text == "or") && left.type->kind != Kind::Int) return Logic(node, wanted);
+    if ((node.text == "and" || node.text == "or") && left.type->kind != Kind::Int &&
+        !(Basic() && (left.type->kind != Kind::Bool || Calls(node.kids[1]))))
+        return Logic(node, wanted);
     if (!left.literal && !left.fresh && HasEffects(node.kids[1])) {
         left.reg = Reg(left, NewRegister());
         left.fresh = true;
@@ -409,12 +417,13 @@ Generator::Value Generator::BinaryOf(const std::string& sign, Value a, Value b, 
         return Emitted(Op::PowR, &RealType, wanted, Reg(a), Reg(b));
     }
     if (is({"div", "mod", "shl", "shr"})) {
-        if (sign == "mod" && module.language == Language::Basic && (x != Kind::Int || y != Kind::Int))
+        if (sign == "mod" && Basic() && (x != Kind::Int || y != Kind::Int))
             return Emitted(Op::ModR, &RealType, wanted, RegOf(a, &RealType), RegOf(b, &RealType));
         const Op op = pick({{"div", Op::DivI}, {"mod", Op::ModI}, {"shl", Op::ShlI}, {"shr", Op::ShrI}});
         return Calculated(op, &IntType, wanted, Convert(a, &IntType), Convert(b, &IntType));
     }
     if (is({"and", "or", "xor"})) {
+        if (Basic() && (x == Kind::Any || y == Kind::Any)) return Bits(sign, a, b);
         if (x == Kind::Bool || y == Kind::Bool) {
             const Value left = Convert(a, &BoolType), right = Convert(b, &BoolType);
             return Calculated(pick({{"and", Op::AndI}, {"or", Op::OrI}, {"xor", Op::XorI}}), &BoolType, wanted, left,
@@ -485,7 +494,7 @@ Generator::Value Generator::BinaryOf(const std::string& sign, Value a, Value b, 
                             {"in", Op::InA}});
         return Emitted(op, sign == "in" ? &BoolType : &RealType, wanted, Reg(a), Reg(b));
     }
-    const Op op = pick({{"+", Op::AddA},
+    const Op op = pick({{"+", Basic() ? Op::PlusA : Op::AddA},
                         {"-", Op::SubA},
                         {"*", Op::MulA},
                         {"/", Op::DivA},
@@ -526,7 +535,9 @@ Generator::Value Generator::Unary(const Node& node, int wanted) {
     if (sign == "void") return Literal(Undefined, &AnyType);
     if (sign == "typeof") return Emitted(Op::TypeOf, &TextType, wanted, RegOf(value, &AnyType));
     if (sign == "~") return Emitted(Op::NotA, &RealType, wanted, RegOf(value, &AnyType));
+    if (sign == "!") return Emitted(Op::NotB, &BoolType, wanted, RegOf(value, &BoolType));
     if (sign == "not") {
+        if (Basic() && kind == Kind::Any) return Bits("xor", value, Literal(IntSlot(1), &BoolType));
         if (kind == Kind::Int && !JavaScript()) return Emitted(Op::NotI, &IntType, wanted, Reg(value));
         if (kind != Kind::Any && kind != Kind::Bool && !Loose()) Fail("'not' needs a condition");
         return Emitted(Op::NotB, &BoolType, wanted, RegOf(value, &BoolType));
@@ -555,12 +566,16 @@ Generator::Value Generator::Choice(const Node& node, int) {
 
 size_t Generator::Condition(const Node& node) {
     const size_t next = body->next;
-    Value value = Evaluate(node);
+    const Value value = Evaluate(node);
     if (!Loose() && value.type->kind != Kind::Bool && value.type->kind != Kind::Any)
         Fail("A condition is expected here");
-    value = Convert(value, &BoolType);
-    const uint16_t reg = Reg(value);
+    const size_t jump = JumpUnless(Convert(value, &BoolType));
     body->next = next;
+    return jump;
+}
+
+size_t Generator::JumpUnless(const Value& value) {
+    const uint16_t reg = Reg(value);
     if (value.fresh && !value.literal) {  // a comparison and its jump become one
         const Instruction last = body->function->code.back();
         static constexpr struct {

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <charconv>
 #include <cstring>
 
@@ -28,7 +29,7 @@ private:
     void Step() {
         const char c = source[at];
         if (c == '\n') {
-            if (language == Language::Basic && !continued) Add(TokenKind::Line, "\n");
+            if (language == Language::Basic && !continued && !Open()) Add(TokenKind::Line, "\n");
             continued = false;
             line++, at++;
         } else if (c == ' ' || c == '\t' || c == '\r' || source.substr(at, 3) == "\xEF\xBB\xBF") {
@@ -41,6 +42,13 @@ private:
     char Peek(size_t ahead = 1) const { return at + ahead < source.size() ? source[at + ahead] : '\0'; }
     bool At(std::string_view text) const { return source.substr(at, text.size()) == text; }
     Token& Add(TokenKind kind, std::string text) { return tokens.emplace_back(Token{kind, std::move(text), line}); }
+
+    // Basic: a line that ends like this goes on in the next one.
+    bool Open() const {
+        if (tokens.empty() || tokens.back().kind != TokenKind::Sign) return false;
+        static constexpr std::string_view signs[] = {",", "(", "{", "&", "+", "-", "*", "/", "=", "&=", "+="};
+        return std::find(std::begin(signs), std::end(signs), tokens.back().text) != std::end(signs);
+    }
 
     bool Comment() {
         if (language == Language::Basic ? source[at] == '\'' : At("//")) {
@@ -68,22 +76,83 @@ private:
         if (c == '"' || c == '\'' || (c == '`' && language == Language::JavaScript) ||
             (c == '#' && language == Language::Pascal))
             return language == Language::JavaScript ? Escaped(c) : Doubled(c);
+        if (language == Language::Basic) return BasicSign();
         static constexpr std::string_view signs[] = {
             ">>>=", "===", "!==", ">>>", "<<=", ">>=", "**=", "...", "&&=", "||=", "?\?=", "?.",
             ":=",   "<=",  ">=",  "<>",  "..",  "==",  "!=",  "??",  "&&",  "||",  "++",   "--",
             "+=",   "-=",  "*=",  "/=",  "%=",  "|=",  "&=",  "^=",  "<<",  ">>",  "**",   "=>"};
         for (const std::string_view sign : signs) {
-            // Pascal and Basic have few of them: "a<-1" and "x=-1" work in every language anyway.
+            // Pascal has few of them: "a<-1" works in every language anyway.
             if (!At(sign) || (language != Language::JavaScript && (sign[0] == '&' || sign[0] == '|'))) continue;
             if (sign == "?." && IsDigit(Peek(2))) continue;  // a ?.5 : 1
             Add(TokenKind::Sign, std::string(sign));
             at += sign.size();
             return;
         }
+        OneSign(c);
+    }
+    void OneSign(char c) {
         if (std::string_view("()[]{};:,.+-*/=<>@^%&|!?~\\").find(c) == std::string_view::npos)
             throw Error(std::string("The character '") + c + "' has no meaning here", line);
         Add(TokenKind::Sign, std::string(1, c));
         at++;
+    }
+
+    void BasicSign() {
+        if (At("$\"")) return Interpolated();
+        const bool apart = at > 0 && (source[at - 1] == ' ' || source[at - 1] == '\t');
+        static constexpr std::string_view signs[] = {
+            "<<=", ">>=", ":=", "<=", ">=", "<>", "+=", "-=", "*=", "/=", "&=", "^=", "\\=", "<<", ">>"};
+        const auto* const found = std::find_if(std::begin(signs), std::end(signs), [&](auto sign) { return At(sign); });
+        if ((source[at] == ')' || source[at] == '}'))  // may stand in a line of its own
+            while (tokens.size() > 1 && tokens.back().kind == TokenKind::Line) tokens.pop_back();
+        if (found == std::end(signs)) {
+            OneSign(source[at]);
+        } else {
+            Add(TokenKind::Sign, std::string(*found));
+            at += found->size();
+        }
+        tokens.back().apart = apart;
+    }
+
+    // $"a {b:0.0} c" is read as ("a " & format(b, "0.0") & " c").
+    void Interpolated() {
+        const int start = line;
+        if (++insertions > 50) throw Error("This is nested too deeply", line);
+        Add(TokenKind::Sign, "(");
+        std::string text;
+        const auto next = [&](size_t length) {
+            at += length;
+            if (at >= source.size() || source[at] == '\n') throw Error("This text has no closing quote", start);
+        };
+        for (next(2); source[at] != '"' || Peek() == '"'; next(1)) {
+            const bool doubled = Peek() == source[at];
+            if (source[at] != '{' || doubled) {
+                if (doubled && std::string_view("\"{}").find(source[at]) != std::string_view::npos) at++;
+                text += source[at];
+                continue;
+            }
+            Add(TokenKind::Text, std::exchange(text, {}));
+            for (const char* const sign : {"&", "format", "("})
+                Add(*sign == 'f' ? TokenKind::Name : TokenKind::Sign, sign);
+            next(1);
+            for (int open = 0; source[at] != '}' && (source[at] != ':' || open);) {
+                open += source[at] == '(' ? 1 : source[at] == ')' ? -1 : 0;
+                Step();
+                next(0);
+            }
+            if (source[at] == ':') {
+                Add(TokenKind::Sign, ",");
+                const size_t end = std::min(source.find('}', at), source.size());
+                Add(TokenKind::Text, std::string(source.substr(at + 1, end - at - 1)));
+                next(end - at);
+            }
+            for (const char* const sign : {")", "&"}) Add(TokenKind::Sign, sign);
+        }
+        at++;
+        insertions--;
+        Add(TokenKind::Text, std::move(text));
+        Add(TokenKind::Sign, ")");
     }
 
     void Word() {
@@ -102,6 +171,14 @@ private:
             while (at < source.size() && source[at] != '\n') at++;
             return;
         }
+        if (language == Language::Basic) {  // "name$" and "count%" are texts and numbers
+            const char next = Peek(0);
+            if (word.back() == '$')
+                word.pop_back();
+            else if (((next == '%' || next == '#' || next == '!') && !IsLetter(Peek()) && !IsDigit(Peek())) ||
+                     (next == '&' && std::string_view(",)\r\n").find(Peek()) != std::string_view::npos))
+                at++;
+        }
         Add(TokenKind::Name, std::move(word)).written = source.substr(start, at - start);
     }
 
@@ -113,6 +190,19 @@ private:
         Add(TokenKind::Int, std::string(source.substr(at, skip))).number = int64_t(value);
         tokens.back().real = double(value);
         at = size_t(end - source.data());
+        if (language == Language::Basic && Peek(0) == '&') at++;  // &HFF&
+    }
+
+    // Basic: 10&, 2.5#, 1.5F
+    void TypeSign(Token& token) {
+        const char c = char(Peek(0) | 32), next = Peek();
+        if (IsLetter(next) || IsDigit(next)) return;
+        const bool real = c == 'f' || c == 'd' || c == 'r' || Peek(0) == '#' || Peek(0) == '!';
+        if (!real && c != 'l' && c != 's' && Peek(0) != '%' &&
+            (Peek(0) != '&' || std::string_view(",)\r\n").find(next) == std::string_view::npos))
+            return;
+        if (real) token.kind = TokenKind::Real;
+        at++;
     }
 
     // JavaScript's 0xFF, 0b1010 and 0o17, also as 0b1010_1010.
@@ -153,6 +243,7 @@ private:
         if (std::from_chars(digits.data(), digits.data() + digits.size(), token.real).ec != std::errc())
             throw Error("This number is too large", line);
         if (real || whole.ec != std::errc()) token.kind = TokenKind::Real;
+        if (language == Language::Basic) TypeSign(token);
         if (IsLetter(Peek(0))) throw Error("A number must be followed by a blank or a sign", line);
     }
 

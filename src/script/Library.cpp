@@ -58,6 +58,17 @@ string Fixed(double value, int64_t digits) {
     return text;
 }
 
+static uint64_t Seed = 0x9E3779B97F4A7C15;
+double RandomNumber() {
+    Seed ^= Seed << 13;
+    Seed ^= Seed >> 7;
+    Seed ^= Seed << 17;
+    return double(Seed >> 11) * 0x1p-53;
+}
+void SeedRandom(uint64_t seed) {
+    Seed = (seed + 1) * 0x9E3779B97F4A7C15 | 1;
+}
+
 namespace {
 
 void Delete(string& text, int64_t index, int64_t count) {
@@ -89,15 +100,9 @@ T Or(string_view text, T fallback) {
         return fallback;
     }
 }
-uint64_t Seed = 0x9E3779B97F4A7C15;
-double RandomNumber() {
-    Seed ^= Seed << 13;
-    Seed ^= Seed >> 7;
-    Seed ^= Seed << 17;
-    return double(Seed >> 11) * 0x1p-53;
-}
+
 void Randomize() {
-    Seed = uint64_t(std::chrono::steady_clock::now().time_since_epoch().count()) | 1;
+    SeedRandom(uint64_t(std::chrono::steady_clock::now().time_since_epoch().count()));
 }
 int64_t RandomBelow(int64_t limit) {
     return limit > 0 ? int64_t(RandomNumber() * double(limit)) : 0;

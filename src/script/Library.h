@@ -19,6 +19,8 @@ double Root(double x);  // these two raise where there is none
 double Logarithm(double x);
 int64_t Rounded(double x);
 std::string Fixed(double value, int64_t digits);
+double RandomNumber();  // from 0 to below 1
+void SeedRandom(uint64_t seed);
 
 // The source of the classes that users of Pascal know; Basic has them as well.
 extern const std::string_view StandardClasses;

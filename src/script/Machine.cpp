@@ -24,9 +24,10 @@ Items& Living(Slot object) {
     if (object.o->type == &FreedType) throw Error("This object has been freed already");
     return *static_cast<Items*>(object.o);
 }
-Slot& Item(Slot array, int64_t index, int64_t low) {
+Slot& Item(Slot array, int64_t index) {
     auto* const items = static_cast<Items*>(array.o);
     const size_t count = items ? items->slots.size() : 0;
+    const int64_t low = items ? items->low : 0;
     if (uint64_t(index) - uint64_t(low) >= count)
         throw Error(Cause::Range,
                     count ? "The index " + std::to_string(index) + " is outside the array, which goes from " +
@@ -38,7 +39,7 @@ Slot& Item(Slot array, int64_t index, int64_t low) {
 // The quick way to an element of a JavaScript array; null when it needs more thought.
 Slot* Element(Slot array, Slot index) {
     Items* const items = As<Items>(array);
-    if (!items || items->type != &AnyArrayType || !IsNumber(index)) return nullptr;
+    if (!items || items->type != &AnyArrayType || !IsNumber(index) || items->low) return nullptr;
     if (!(index.d >= 0 && index.d < double(items->slots.size()))) return nullptr;
     const size_t position = size_t(index.d);
     return double(position) == index.d ? &items->slots[position] : nullptr;
@@ -139,6 +140,7 @@ void Machine::Execute() {
             problem.line = function.lines[std::min(index ? index - 1 : 0, function.lines.size() - 1)];
             problem.module = function.module;
         }
+        while (handlers.size() > firstHandler && handlers.back().active) handlers.pop_back();
         if (problem.stops || handlers.size() <= firstHandler) {
             handlers.resize(firstHandler);
             frames.resize(bottom - 1);
@@ -161,6 +163,7 @@ void Machine::Execute() {
             made->slots[LineField].i = problem.line;
             made->slots[ModuleField] = heap.NewText(problem.module);
         }
+        if (handler.kind != Handler::Try) Recover(handler, at, base);
     }
 }
 
@@ -273,8 +276,8 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
     {                                                               \
         const auto* const target = &i + i.k.i;                      \
         const bool back = target < at;                              \
-        at = target;                                                \
         if (back && (--fuel <= 0 || heap.WantsCleaning())) Poll(R); \
+        at = target;                                                \
     }
     for (;;) {
         const Instruction& i = *at++;
@@ -330,6 +333,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 BOTH(GtR, IntSlot(x.d > y.d))
                 BOTH(GeR, IntSlot(x.d >= y.d))
                 BOTH(AddA, (NUMBERS ? AnyNumber(x.d + y.d) : Add(x, y)))
+                BOTH(PlusA, (NUMBERS ? AnyNumber(x.d + y.d) : Plus(x, y)))
                 BOTH(SubA, AnyNumber(NUMBERS ? x.d - y.d : ToNumber(x) - ToNumber(y)))
                 BOTH(MulA, AnyNumber(NUMBERS ? x.d * y.d : ToNumber(x) * ToNumber(y)))
                 BOTH(DivA, AnyNumber(NUMBERS ? x.d / y.d : ToNumber(x) / ToNumber(y)))
@@ -456,7 +460,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
             }
 
                 ONE(New, heap.Default(static_cast<const Type*>(i.k.p)))
-                ONE(CopyValue, heap.Copy(B, static_cast<const Type*>(i.k.p)))
+                ONE(CopyValue, heap.Copy(B, static_cast<const Type*>(i.k.p), i.c))
                 ONE(Length, IntSlot(int64_t(i.c ? Letters(B) : B.o ? static_cast<Items*>(B.o)->slots.size() : 0)))
             case Op::SetLength: {
                 const Type* const type = static_cast<const Type*>(i.k.p);
@@ -471,9 +475,9 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                     for (size_t n = old; n < size_t(length); n++) items->slots[n] = heap.Default(type->element);
                 break;
             }
-                ONE(GetItem, Item(B, C.i, i.k.i))
+                ONE(GetItem, Item(B, C.i))
             case Op::SetItem:
-                Item(A, B.i, i.k.i) = C;
+                Item(A, B.i) = C;
                 break;
                 ONE(GetField, Field(B, size_t(i.k.i)))
             case Op::SetField:
@@ -500,7 +504,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                     A = *item;
                 } else {
                     frames.back().at = at;
-                    A = GetAnyItem(B, C);
+                    A = i.k.i ? GetElement(B, C) : GetAnyItem(B, C);
                 }
                 break;
             case Op::SetAnyItem:
@@ -508,7 +512,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                     *item = C;
                 } else {
                     frames.back().at = at;
-                    SetAnyItem(A, B, C);
+                    i.k.i ? SetElement(A, B, C) : SetAnyItem(A, B, C);
                 }
                 break;
                 ONE(List, List(B, i.c))
@@ -551,11 +555,14 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 CallLibrary(*static_cast<const Function*>(i.k.p), &A);
                 break;
             case Op::CallAny:
+            case Op::CallMember:
             case Op::CallMethod: {
                 frames.back().at = at;
                 const size_t depth = frames.size();
                 if (i.op == Op::CallAny)
                     CallAny(A, &A, i.k.i & Spread ? Unpack(&A) : i.b, i.k.i & HasSelf ? C : Undefined, i.k.i & Creates);
+                else if (i.op == Op::CallMember)
+                    CallMember(&A, i.b, i.k);
                 else
                     CallMethod(&A, i.c & Spread ? Unpack(&A) : i.b, i.k);
                 if (frames.size() > depth) {
@@ -601,6 +608,13 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 break;
             case Op::Try:
                 handlers.push_back({frames.size(), &i + i.k.i, i.a});
+                break;
+            case Op::OnError:
+                SetOnError(i, R);
+                break;
+            case Op::Resume:
+                at = Resume(i, R);
+                if (--fuel <= 0 || heap.WantsCleaning()) Poll(R);
                 break;
             case Op::EndTry:
                 handlers.pop_back();

@@ -23,6 +23,7 @@ public:
     void SetAny(Slot object, Slot name, Slot value);
     Slot GetAnyItem(Slot object, Slot index);
     void SetAnyItem(Slot object, Slot index, Slot value);
+    Slot CheckedFromAny(Slot value, const Type* type);
     bool Delete(Slot object, Slot index);
     bool Has(Slot object, Slot index);
     bool InstanceOf(Slot object, Slot type);
@@ -50,6 +51,11 @@ private:
         size_t frame;
         const Instruction* target;
         uint16_t variable;
+        // Basic's "On Error": stays until its routine ends; see Recover.
+        enum Kind : uint8_t { Try, Off, Label, Next } kind = Try;
+        uint16_t err = 0;
+        const Instruction* failed = nullptr;  // what its label's statements are looking after
+        bool active = false;
     };
 
     void Execute();
@@ -74,9 +80,16 @@ private:
     Slot GetMember(Items& object, std::string_view name);
     void SetMember(Items& object, std::string_view name, Slot value);
     void Convert(const Function& function, Slot* args, size_t given, size_t first = 0);
-    Slot CheckedFromAny(Slot value, const Type* type);
     Slot List(Slot object, bool keys);
     Slot Add(Slot a, Slot b);
+    // Basic
+    Slot Plus(Slot a, Slot b);
+    void SetOnError(const Instruction& at, Slot* base);
+    void Recover(Handler handler, const Instruction*& at, Slot* base);
+    const Instruction* Resume(const Instruction& at, Slot* base);
+    void CallMember(Slot* args, size_t count, Slot name);
+    Slot GetElement(Slot object, Slot index);
+    void SetElement(Slot object, Slot index, Slot value);
     Slot MakeError(const Error& error);
     void Poll(Slot* base);
 
@@ -90,5 +103,9 @@ private:
 
 // The methods of texts and arrays in JavaScript: args[0] is the object and makes room for the result.
 bool CallValueMethod(Call& call, size_t count, std::string_view name);
+// What Basic's "Err" is.
+Slot NewErr(Heap& heap, int64_t number, std::string_view description, std::string_view source);
+// The same in Basic; names in lower case.
+bool CallBasicMethod(Call& call, size_t count, std::string_view name);
 
 }  // namespace script

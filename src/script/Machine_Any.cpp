@@ -122,7 +122,7 @@ Slot Machine::GetAnyItem(Slot object, Slot index) {
     auto* const items = As<Items>(o);
     if (items && items->type->element &&
         (IsNumber(index) || Tag(index) == TagBool || (IsText(index) && ToNumber(index) == ToNumber(index)))) {
-        const double at = ToNumber(index) - double(items->type->low);
+        const double at = ToNumber(index) - double(items->low);
         if (!(at >= 0 && at < double(items->slots.size())) || at != std::floor(at)) return Undefined;
         return ToAny(items->slots[size_t(at)], items->type->element);
     }
@@ -138,7 +138,7 @@ void Machine::SetAnyItem(Slot object, Slot index, Slot value) {
     auto* const items = As<Items>(object);
     if (!items || !items->type->element || (IsText(index) && !(ToNumber(index) == ToNumber(index))))
         return SetAny(object, IsText(index) ? Slot{.o = ObjectOf(index)} : heap.NewText(TextOf(index)), value);
-    const double at = ToNumber(index) - double(items->type->low);
+    const double at = ToNumber(index) - double(items->low);
     const bool grows = items->type == &AnyArrayType;
     if (!(at >= 0 && at < (grows ? 1e8 : double(items->slots.size()))) || at != std::floor(at))
         throw Error("The index " + ToText(index) + " is outside the array");

@@ -14,6 +14,7 @@ struct Token {
     int64_t number = 0;
     double real = 0;
     std::string written{};  // a name as it is in the source
+    bool apart = false;     // a sign behind a blank
 };
 std::vector<Token> ReadTokens(std::string_view source, Language language);
 

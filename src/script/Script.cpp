@@ -161,6 +161,7 @@ Function* TScriptCompiler::Declare(int level, const std::string& header, const N
     Function* const function = Generator::Declare(*Program, *module.root, owner);
     function->native = routine;
     function->frees = level && function->name == "free";
+    function->rest = !function->params.empty() && function->params.back().name == "rest";
     if (!routine.values) return function;  // works on the values itself
     bool fits = routine.count == function->params.size() && routine.result == function->result->kind;
     for (size_t i = 0; fits && i < routine.count; i++)
@@ -199,6 +200,10 @@ void TScriptCompiler::RegisterAlias(const std::string& name, const std::string& 
 }
 void TScriptCompiler::RegisterNumber(const std::string& name, double value) {
     Program->host[name] = {Symbol::Constant, 0, &RealType, RealSlot(value)};
+}
+
+void TScriptCompiler::RegisterText(const std::string& name, const std::string& value) {
+    Program->host[name] = {Symbol::Constant, 0, &TextType, Program->heap.Pin(Program->heap.NewText(value))};
 }
 
 void TScriptCompiler::AddModule(const std::string& name, Language language) {

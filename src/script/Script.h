@@ -77,6 +77,7 @@ public:
                                       const char* as = nullptr);
     void RegisterAlias(const std::string& name, const std::string& of);
     void RegisterNumber(const std::string& name, double value);
+    void RegisterText(const std::string& name, const std::string& value);
 
     void AddModule(const std::string& name, script::Language language);
     void AddCode(const std::string& moduleName, const std::string& text);

@@ -31,6 +31,7 @@ enum class Form : uint8_t {
     ArrayOf,
     ObjectOf,
     Range,
+    Resize,  // a new array; kids: the old one, whose elements stay, or null; then the bounds of each dimension
     Assign,
     Step,
     // ... of JavaScript only; the number of a Member, Index or Call that "?." stands in front of is 1
@@ -61,7 +62,9 @@ enum class Form : uint8_t {
     Raise,
     With,
     Label,
-    Goto,  // text: the label, which stands in the same list of statements or in one around it
+    Goto,     // text: the label, which stands in the same list of statements or in one around it
+    OnError,  // Basic; text: empty, "next" or a label
+    Resume,   // the same
     // Types and declarations
     NamedType,
     ArrayType,
@@ -107,7 +110,9 @@ struct Node {
     int64_t number = 0;
     double real = 0;
     Node* type = nullptr;
-    bool flag = false;  // Param: var; Step: the old value counts; Count: downwards; Call in Basic: may be an index
+    bool implied = false;  // Param in Basic: takes a variable, but a value will do
+    bool rest = false;     // Function: the last parameter takes all further values
+    bool flag = false;     // Param: var; Step: the old value counts; Count: downwards; Call in Basic: may be an index
     std::string library{}, entry{};  // of an external routine
     std::string owner{};             // of a method that is written outside of its class
 };
@@ -117,6 +122,7 @@ struct Module {
     Language language;
     std::deque<Node> nodes;  // owns the tree
     Node* root = nullptr;    // a Block
+    bool declared = false;   // Basic: variables must be declared
 };
 
 // What is wrong with a script.

@@ -12,7 +12,8 @@ namespace script {
 const Type VoidType{Kind::Void, "nothing"}, IntType{.kind = Kind::Int, .name = "integer", .bytes = 4},
     RealType{Kind::Real, "real"}, BoolType{Kind::Bool, "boolean"}, TextType{Kind::Text, "string"},
     SetType{Kind::Set, "set"}, AnyType{Kind::Any, "variant"}, NilType{Kind::Nil, "nil"},
-    AnyArrayType{Kind::Array, "array", &AnyType}, FreedType{Kind::Class, "freed object"};
+    AnyArrayType{Kind::Array, "array", &AnyType}, FreedType{Kind::Class, "freed object"},
+    BasicBoolType{Kind::Bool, "boolean"};
 
 bool Inherits(const Type* type, const Type* base) {
     while (type && type != base) type = type->details ? type->details->base : nullptr;
@@ -166,6 +167,7 @@ Items* Heap::NewItems(const Type* type, size_t count) {
     auto items = std::make_unique<Items>();
     items->slots.resize(count, Slot{});
     items->type = type;
+    items->low = type->low;
     return Add(items.release(), sizeof(Items) + count * sizeof(Slot));
 }
 Map* Heap::NewMap() {
@@ -185,7 +187,7 @@ Slot Heap::Default(const Type* type) {
         for (Slot& slot : items->slots) slot = Default(type->element);
         return {.o = items};
     }
-    return type->kind == Kind::Record ? NewObject(type) : Slot{};
+    return type->kind == Kind::Record ? NewObject(type) : type->kind == Kind::Any ? Empty : Slot{};
 }
 
 Slot Heap::NewObject(const Type* type) {
@@ -194,12 +196,22 @@ Slot Heap::NewObject(const Type* type) {
     return {.o = items};
 }
 
-Slot Heap::Copy(Slot value, const Type* type) {
-    if ((type->kind != Kind::Fixed && type->kind != Kind::Record) || !value.o) return value;
+Slot Heap::Copy(Slot value, const Type* type, int deep) {
+    if (deep && type->kind == Kind::Any) {
+        const Items* const items = As<Items>(value);
+        if (!items || items->type->kind != Kind::Array) return value;
+        return AnyObject(Copy({.o = ObjectOf(value)}, items->type, deep).o);
+    }
+    if ((type->kind != Kind::Fixed && type->kind != Kind::Record && !(deep && type->kind == Kind::Array)) || !value.o)
+        return value;
     const Items* const from = static_cast<const Items*>(value.o);
-    Items* const to = NewItems(type, from->slots.size());
+    Items* const to = NewItems(from->type, from->slots.size());
+    to->low = from->low;
+    to->slots = from->slots;
+    const Type* const element = type->kind == Kind::Record ? nullptr : type->element;
+    if (element && element->kind <= Kind::Text) return {.o = to};
     for (size_t i = 0; i < to->slots.size(); i++)
-        to->slots[i] = Copy(from->slots[i], type->kind == Kind::Fixed ? type->element : type->fields[i].type);
+        to->slots[i] = Copy(from->slots[i], element ? element : type->fields[i].type, std::max(deep - 1, 0));
     return {.o = to};
 }
 
@@ -280,7 +292,7 @@ Slot ToAny(Slot value, const Type* type) {
         case Kind::Real:
             return AnyNumber(value.d);
         case Kind::Bool:
-            return AnyBool(value.i != 0);
+            return AnyBool(value.i != 0, type == &BasicBoolType);
         case Kind::Host:
             return AnyHost(value.i);
         case Kind::Class:
@@ -363,8 +375,8 @@ bool Truth(Slot any) {
 
 double ToNumber(Slot any) {
     if (IsNumber(any)) return any.d;
-    if (Tag(any) == TagBool) return double(any.bits & 1);
-    if (any.bits == Null.bits) return 0;
+    if (Tag(any) == TagBool) return any.bits & 2 ? -double(any.bits & 1) : double(any.bits & 1);
+    if (any.bits == Null.bits || any.bits == Empty.bits) return 0;
     if (IsText(any)) {
         std::string_view text = View({.o = ObjectOf(any)});
         while (!text.empty() && uint8_t(text.front()) <= ' ') text.remove_prefix(1);
@@ -380,7 +392,9 @@ double ToNumber(Slot any) {
 
 std::string ToText(Slot any, int depth) {
     if (IsNumber(any)) return NumberText(any.d);
+    if (Tag(any) == TagBool && any.bits & 2) return any.bits & 1 ? "True" : "False";
     if (Tag(any) == TagBool) return any.bits & 1 ? "true" : "false";
+    if (any.bits == Empty.bits) return "";
     if (any.bits == Undefined.bits) return "undefined";
     if (Tag(any) == TagNone) return "null";
     if (Tag(any) == TagHost) return "[object]";
@@ -417,6 +431,10 @@ int CompareAny(Slot a, Slot b) {
 bool EqualAny(Slot a, Slot b, bool strict) {
     if (IsNumber(a) && IsNumber(b)) return a.d == b.d;
     if (a.bits == b.bits) return true;
+    if (Tag(a) == TagBool && Tag(b) == TagBool) return !((a.bits ^ b.bits) & 1);
+    if (a.bits == Empty.bits && !strict) std::swap(a, b);
+    if (b.bits == Empty.bits && !strict && Tag(a) != TagNone)
+        return IsText(a) ? !ObjectOf(a) : !IsObject(a) && ToNumber(a) == 0;
     if (Tag(a) == TagNone || Tag(b) == TagNone) return !strict && Tag(a) == Tag(b);
     if (IsText(a) && IsText(b)) return View({.o = ObjectOf(a)}) == View({.o = ObjectOf(b)});
     if (strict || (IsObject(a) && !IsText(a)) || (IsObject(b) && !IsText(b))) return false;

@@ -58,7 +58,8 @@ struct Type {
     const Function* signature = nullptr;  // of variables that hold routines; their values are those of the type Any
 };
 extern const Type VoidType, IntType, RealType, BoolType, TextType, SetType, AnyType, NilType, AnyArrayType,
-    FreedType;  // the last: of objects that are freed
+    FreedType,      // of objects that are freed
+    BasicBoolType;  // is written "True" and counts as -1
 
 // A fault of the script itself. Line counts from 1.
 enum class Cause : uint8_t { Other, Division, Range, Conversion, Nil, Cast };
@@ -144,6 +145,7 @@ struct Items : Extended {  // an array, a record or an object of a script's clas
     static constexpr ObjectForm Form = ObjectForm::Items;
     Items() : Extended(Form) {}
     std::vector<Slot> slots;
+    int64_t low = 0;  // the index of the first
     void Trace(Heap&) override;
 };
 struct Function;
@@ -177,8 +179,9 @@ public:
     Map* NewMap();
     Closure* NewClosure(const Function* function);
     Slot Default(const Type* type);
-    Slot NewObject(const Type* type);         // of a class that the script declares
-    Slot Copy(Slot value, const Type* type);  // of records and arrays of a fixed length
+    Slot NewObject(const Type* type);  // of a class that the script declares
+    // Of records and arrays of a fixed length; deep: also of other arrays, so many in one another.
+    Slot Copy(Slot value, const Type* type, int deep = 0);
     Slot Pin(Slot object);                    // lives as long as the heap
     void Grow(Object* object, size_t bytes);  // Object takes this much more
 
@@ -209,7 +212,8 @@ private:
 
 // ---- Any
 constexpr uint64_t TagNone = 0xFFF9, TagBool = 0xFFFA, TagObject = 0xFFFB, TagHost = 0xFFFC;
-constexpr Slot Undefined{.bits = TagNone << 48}, Null{.bits = TagNone << 48 | 1};
+constexpr Slot Undefined{.bits = TagNone << 48}, Null{.bits = TagNone << 48 | 1},
+    Empty{.bits = TagNone << 48 | 2};  // what Basic's variables begin with: 0 and the empty text
 inline uint64_t Tag(Slot v) {
     return v.bits >> 48;
 }
@@ -232,8 +236,8 @@ inline bool IsText(Slot any) {
 inline Slot AnyObject(const Object* o) {
     return {.bits = TagObject << 48 | reinterpret_cast<uint64_t>(o)};
 }
-inline Slot AnyBool(bool b) {
-    return {.bits = TagBool << 48 | uint64_t(b)};
+inline Slot AnyBool(bool b, bool basic = false) {  // basic: is written "True" and counts as -1
+    return {.bits = TagBool << 48 | uint64_t(b) | uint64_t(basic) << 1};
 }
 inline Slot AnyNumber(double d) {
     return d == d ? RealSlot(d) : Slot{.bits = 0x7FF8000000000000};

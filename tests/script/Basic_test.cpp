@@ -56,7 +56,7 @@ TEST_F(Basic, BasicGoesOnBehindErrorsWhenAsked) {
         {"Sub S()\nOn Error Resume Next\nEditor.Fail\nPrint Err.Description\nEnd Sub\nS\nEditor.Fail",
          "the disk is full\n7: the disk"},
         {"On Error Resume Next\nDo\nx = 1 \\ 0\nLoop", "4: stopped"},
-        {"On Error GoTo Trouble", "1: Only 'On Error Resume Next'"},
+        {"On Error GoTo Trouble", "1: 'On Error' needs the label 'trouble'"},
     };
     for (const auto& one : cases) {
         Polls = 20;

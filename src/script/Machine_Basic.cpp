@@ -1,0 +1,168 @@
+// Values of the type Any in the hands of Basic: members whatever the case of their names and with or without brackets,
+// elements that must exist, and "On Error".
+#include <cmath>
+
+#include "script/Machine.h"
+
+namespace script {
+namespace {
+
+std::string Lower(std::string_view name) {
+    std::string text(name);
+    for (char& c : text) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
+    return text;
+}
+
+// The name as the object has it.
+const Text* NameIn(Map* map, const Text* name) {
+    if (map->Look(name)) return name;
+    for (Map* owner = map; owner; owner = owner->prototype)
+        for (const Map::Entry* const entry : owner->Listed(true))
+            if (Lower(entry->Name()) == name->View()) return entry->name;
+    return nullptr;
+}
+
+}  // namespace
+
+Slot Machine::Plus(Slot a, Slot b) {
+    if (IsText(a) != IsText(b)) {  // "3" + 4
+        const Slot text = IsText(a) ? a : b, other = IsText(a) ? b : a;
+        const double x = ObjectOf(text) ? ToNumber(text) : NAN, y = other.bits == Empty.bits ? NAN : ToNumber(other);
+        if (x == x && y == y) return RealSlot(x + y);
+    }
+    return Add(a, b);
+}
+
+// ---- On Error
+
+Slot NewErr(Heap& heap, int64_t number, std::string_view description, std::string_view source) {
+    Map* const map = heap.NewMap();
+    map->Put(heap, "number", RealSlot(double(number)));
+    for (const char* const name : {"message", "description"})
+        map->Put(heap, name, AnyObject(heap.NewText(description).o));
+    map->Put(heap, "source", AnyObject(heap.NewText(source).o));
+    map->Put(heap, "name", AnyObject(heap.NewText("Exception").o));
+    return AnyObject(map);
+}
+
+void Machine::SetOnError(const Instruction& at, Slot*) {
+    Handler old{};
+    if (!handlers.empty() && handlers.back().frame == frames.size() && handlers.back().kind != Handler::Try) {
+        old = handlers.back();
+        handlers.pop_back();
+    }
+    const auto kind = Handler::Kind(at.b);
+    if (kind == Handler::Off && !old.failed) return;
+    handlers.push_back(
+        {frames.size(), &at + at.k.i, at.a, kind, at.c, old.failed, old.failed && kind != Handler::Next});
+}
+
+namespace {
+// The innermost statement that this instruction belongs to.
+std::pair<uint32_t, uint32_t> StatementAt(const Function& function, const Instruction* at) {
+    const auto index = uint32_t(at - function.code.data());
+    for (const auto& [from, to] : function.statements)
+        if (index >= from && index < to) return {from, to};
+    return {index, uint32_t(function.code.size() - 1)};  // its end
+}
+}  // namespace
+
+// The error stands in the handler's first variable. Statements at a label may use the registers of loops that
+// "Resume" returns to, so these are kept in its second one.
+void Machine::Recover(Handler handler, const Instruction*& at, Slot* base) {
+    const Function& function = *frames.back().function;
+    const Instruction* const failed = frames.back().at - 1;
+    const Slot caught = base[handler.variable];
+    auto* const map = As<Map>(caught);
+    stack[handler.err] = map && map->Find("number") ? caught : NewErr(heap, 1, TextOf(caught), "");
+    if (handler.kind == Handler::Next) {
+        at = function.code.data() + StatementAt(function, failed).second;
+    } else {
+        const Slot* const first = base + handler.variable + 2;
+        Items* const kept = heap.NewItems(&AnyArrayType, 0);
+        heap.Grow(kept, size_t(base + function.registers - first) * sizeof(Slot));
+        kept->slots.assign(first, static_cast<const Slot*>(base + function.registers));
+        base[handler.variable + 1].o = kept;
+        handler.failed = failed;
+        handler.active = true;
+    }
+    handlers.push_back(handler);
+}
+
+const Instruction* Machine::Resume(const Instruction& at, Slot* base) {
+    Handler* const handler = handlers.empty() || handlers.back().frame != frames.size() || !handlers.back().failed
+                                 ? nullptr
+                                 : &handlers.back();
+    if (!handler) throw Error("'Resume' has no error to go on from");
+    const Instruction* const failed = std::exchange(handler->failed, nullptr);
+    handler->active = false;
+    const Slot kept = std::exchange(base[handler->variable + 1], Slot{});
+    if (handler->kind == Handler::Off) handlers.pop_back();
+    if (at.b == 2) return &at + 1;
+    const Function& function = *frames.back().function;
+    const std::vector<Slot>& slots = static_cast<const Items*>(kept.o)->slots;
+    std::copy(slots.begin(), slots.end(), base + at.a + 2);
+    const auto [from, to] = StatementAt(function, failed);
+    return function.code.data() + (at.b ? to : from);
+}
+
+// ---- Members and elements
+
+// "a.b" and "a.b(1)": at args[0] stands the object, then come the values.
+void Machine::CallMember(Slot* args, size_t count, Slot name) {
+    const Slot self = args[0];
+    const std::string shown = "'" + std::string(View(name)) + "'";
+    if (Tag(self) == TagNone) throw Error(shown + " is asked of nothing");
+    bool calls = false, known = true;
+    if (Tag(self) == TagHost) {
+        const auto& members = objects.ClassOf(HostOf(self))->members;
+        const auto found = members.find(std::string(View(name)));
+        calls = found != members.end() && found->second.method;
+    } else if (auto* const items = As<Items>(self); items && items->type->kind == Kind::Class) {
+        const ClassDetails* const details = items->type->details;
+        if (!details) throw Error("This object has been freed already");
+        const auto member = details->members.find(View(name));
+        known = member != details->members.end();
+        calls = known && member->second.kind == ClassDetails::Member::Method;
+    } else if (auto* const map = As<Map>(self)) {
+        const Text* const own = NameIn(map, static_cast<const Text*>(name.o));
+        known = own;
+        if (own) name.o = const_cast<Text*>(own);
+        calls = known && As<Closure>(GetAny(self, name));
+    } else if (!items || items->type->kind != Kind::Record) {
+        Call call{args, heap, objects, *this};
+        if (CallBasicMethod(call, count, View(name))) return;
+        known = false;
+    }
+    if (!known) throw Error("There is no " + shown + " here");
+    if (calls) return CallMethod(args, count, name);
+    Slot value = GetAny(self, name);
+    for (size_t i = 1; i <= count; i++) value = GetElement(value, args[i]);
+    args[0] = value;
+}
+
+Slot Machine::GetElement(Slot object, Slot index) {
+    if (As<Closure>(object)) return CallBack(object, &index, 1);
+    if (auto* const items = As<Items>(object); items && items->type->element) {
+        const int64_t at = ToInteger(std::nearbyint(ToNumber(index))), count = int64_t(items->slots.size());
+        if (at < items->low || at - items->low >= count)
+            throw Error(
+                "The index " + std::to_string(at) + " is outside the array, which " +
+                (count ? "goes from " + std::to_string(items->low) + " to " + std::to_string(items->low + count - 1)
+                       : "is empty"));
+        return ToAny(items->slots[size_t(at - items->low)], items->type->element);
+    }
+    return GetAnyItem(object, index);
+}
+
+void Machine::SetElement(Slot object, Slot index, Slot value) {
+    if (auto* const items = As<Items>(object); items && items->type->element) {
+        GetElement(object, index);
+        const int64_t at = ToInteger(std::nearbyint(ToNumber(index))) - items->low;
+        items->slots[size_t(at)] = heap.Copy(CheckedFromAny(value, items->type->element), items->type->element);
+        return;
+    }
+    SetAnyItem(object, index, value);
+}
+
+}  // namespace script
