@@ -242,6 +242,11 @@ struct Function {
         Slot value{};          // when it is left out
         bool implied = false;  // a reference, but a value will do
     };
+    int Needed() const {  // values that can't be left out
+        int count = 0;
+        while (size_t(count) < params.size() - rest && !params[size_t(count)].optional) count++;
+        return count;
+    }
     std::string name, module;
     std::vector<Param> params;
     const Type* result = &VoidType;

@@ -22,7 +22,7 @@ void Generator::DescribeFunction(const Node& node, Function& function) {
     function.method = node.number == ArrowFunction || node.number == MethodFunction;
     function.isClass = node.number == ClassFunction;
     function.rest = node.kids.size() > 1 && node.kids[node.kids.size() - 2]->entry == "...";
-    if (function.entry.empty()) function.entry = "function";
+    if (function.entry.empty()) function.entry = node.owner;
     if (node.number == ArrowFunction) return;
     const Node* const block = node.kids.back();
     if (Uses(block, "arguments", false))

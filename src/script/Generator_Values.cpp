@@ -35,6 +35,7 @@ Generator::Value Generator::Convert(Value value, const Type* type, int wanted) {
     if (value.type == type ||
         (from == to && from != Kind::Host && from != Kind::Class && from != Kind::Array && !IsCopied(type)))
         return value;
+    if (from == Kind::Void && JavaScript()) return Convert(Literal(Undefined, &AnyType), type, wanted);
     if (from == Kind::Void) Fail("This has no value");
     if (Basic() && from == Kind::Bool) value.type = &BasicBoolType;
     if (value.literal) {
@@ -158,6 +159,7 @@ Generator::Place Generator::PlaceOf(const Node& node) {
         }
         place.container = RegOf(owner, &AnyType);
         place.kind = Place::AnyMember;
+        if (node.kids.size() > 1) place.index = RegOf(Evaluate(*node.kids[1]), &AnyType, NewRegister());  // "super"
         place.k = TextLiteral(node.text).k;
         return place;
     }
@@ -209,7 +211,7 @@ Generator::Value Generator::Load(const Place& place, int wanted) {
         case Place::Letter:
             return Emitted(Op::GetLetter, &TextType, wanted, place.container, place.index, place.k);
         case Place::AnyMember:
-            return Emitted(Op::GetAny, &AnyType, wanted, place.container, 0, place.k);
+            return Emitted(Op::GetAny, &AnyType, wanted, place.container, place.index, place.k);
         case Place::AnyItem:
             return Emitted(Op::GetAnyItem, &AnyType, wanted, place.container, place.index, IntSlot(Basic()));
         case Place::Property: {
@@ -253,7 +255,7 @@ void Generator::Store(const Place& place, const Value& given) {
             break;
         }
         case Place::AnyMember:
-            Emit(Op::SetAny, place.container, reg, 0, place.k);
+            Emit(Op::SetAny, place.container, reg, place.index, place.k);
             break;
         case Place::AnyItem:
             Emit(Op::SetAnyItem, place.container, place.index, reg, IntSlot(Basic()));
@@ -385,6 +387,8 @@ Generator::Value Generator::BinaryOf(const std::string& sign, Value a, Value b, 
             if (name == sign) return op;
         Fail("'" + sign + "' can't be used with '" + a.type->name + "' and '" + b.type->name + "'");
     };
+    if (JavaScript() && a.type->kind == Kind::Void) a = Convert(a, &AnyType);
+    if (JavaScript() && b.type->kind == Kind::Void) b = Convert(b, &AnyType);
     Kind x = a.type->kind, y = b.type->kind;
     if (x == Kind::Void || y == Kind::Void) Fail("This has no value");
     if (JavaScript()) {  // has only one kind of numbers
@@ -392,7 +396,7 @@ Generator::Value Generator::BinaryOf(const std::string& sign, Value a, Value b, 
         if (y == Kind::Int) b = Convert(b, &RealType), y = Kind::Real;
     }
     const bool comparison = is({"==", "!=", "<", ">", "<=", ">=", "===", "!=="});
-    if (sign == "&" && !JavaScript())
+    if (sign == "`+`" || (sign == "&" && !JavaScript()))
         return Emitted(Op::Join, &TextType, wanted, RegOf(a, &TextType), RegOf(b, &TextType));
     if (sign == "in" && !JavaScript()) {
         if (y != Kind::Set) Fail("'in' needs a set");
@@ -458,7 +462,7 @@ Generator::Value Generator::BinaryOf(const std::string& sign, Value a, Value b, 
                             {">=", Op::GeR}});
         return Calculated(op, comparison ? &BoolType : &RealType, wanted, Convert(a, &RealType), Convert(b, &RealType));
     }
-    if (x == Kind::Text && y == Kind::Text) {
+    if (x == Kind::Text && y == Kind::Text && (!JavaScript() || comparison || sign == "+")) {
         const Op op = pick({{"+", Op::Join},
                             {"==", Op::EqT},
                             {"!=", Op::NeT},

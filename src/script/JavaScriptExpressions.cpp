@@ -15,7 +15,7 @@ constexpr std::array<std::string_view, 6> Ranks[] = {{"||", "??"},
                                                      {"==", "!=", "===", "!=="},
                                                      {"<", ">", "<=", ">=", "in", "instanceof"},
                                                      {"<<", ">>", ">>>"},
-                                                     {"+", "-"},
+                                                     {"+", "-", "`+`"},
                                                      {"*", "/", "%"}};
 constexpr size_t Tightest = std::size(Ranks);
 
@@ -149,10 +149,7 @@ Node* JavaScriptParser::Super() {
     } else {
         Expect(".");
         node = MemberOf(owner, Name());
-        if (Is("="))
-            node->kids = {NameOf("this")};  // is set for the object itself
-        else
-            node->kids.push_back(NameOf("this"));
+        node->kids.push_back(NameOf("this"));
     }
     if (!Accept("(")) return node;
     node = New(Form::CallFor, {node, NameOf("this")});
@@ -261,6 +258,7 @@ Node* JavaScriptParser::ObjectLiteral() {
                 value = NameOf(key->text);
                 if (Accept("=")) value = New(Form::Assign, {value, Assignment()}, "=");  // of a pattern
             }
+            if (value->form == Form::Function && key->form == Form::Text) value->owner = key->text;
             node->kids.insert(node->kids.end(), {key, value});
         }
         if (!Is("}")) Expect(",");

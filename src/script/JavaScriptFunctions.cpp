@@ -121,7 +121,7 @@ Node* JavaScriptParser::Class(bool declared) {
         const std::string name = "\1" + Temporary();
         Node* const function = New(Form::Function, {New(Form::Block, parts.fields)});
         function->number = MethodFunction;
-        made->kids.insert(made->kids.end(), {New(Form::Text, {}, name), function});
+        made->kids.insert(made->kids.begin() + 3, {New(Form::Text, {}, name), function});
         const auto call = [&] { return New(Form::Call, {MemberOf(NameOf("this"), name)}); };
         if (!parent) body->kids.insert(body->kids.begin(), New(Form::Evaluate, {call()}));
         for (Node* const super : classes.back().superCalls) {
@@ -159,6 +159,7 @@ void JavaScriptParser::Member(ClassParts& parts) {
     const auto add = [&](Node* key, Node* value, int64_t kind) {
         key->number = kind;
         key->flag = isStatic;
+        if (key->form == Form::Text) value->owner = key->text;
         parts.made->kids.insert(parts.made->kids.end(), {key, value});
     };
     const auto atOnce = [&](Node* body) {
@@ -220,6 +221,7 @@ void JavaScriptParser::AssignPatterns() {
 
 void JavaScriptParser::Take(Node* pattern, Node* value, const Declares& how, std::vector<Node*>& steps) {
     const Deeper deeper(*this);
+    if (value && value->form == Form::Function && pattern->form == Form::Name) value->owner = pattern->text;
     switch (pattern->form) {
         case Form::Assign:  // a default
             if (pattern->text != "=") throw Error("This is no pattern", pattern->line);

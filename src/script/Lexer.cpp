@@ -275,11 +275,11 @@ private:
         Add(TokenKind::Text, std::move(text));
     }
 
-    // `a${b}c` is read as ("a" + (b) + "c").
+    // `a${b}c` is read as ("a" + (b) + "c"), with a "+" that only joins texts.
     void Inserted() {
         const int start = line;
         if (++insertions > 50) throw Error("This is nested too deeply", line);
-        Add(TokenKind::Sign, "+");
+        Add(TokenKind::Sign, "`+`");
         Add(TokenKind::Sign, "(");
         for (int open = 1;;) {
             if (at >= source.size()) throw Error("'${' has no closing '}'", start);
@@ -290,7 +290,7 @@ private:
             open += tokens.back().text == "{" ? 1 : tokens.back().text == "}" ? -1 : 0;
         }
         Add(TokenKind::Sign, ")");
-        Add(TokenKind::Sign, "+");
+        Add(TokenKind::Sign, "`+`");
         insertions--;
     }
 
@@ -310,10 +310,12 @@ private:
                 continue;
             }
             if (source[at] == '\n') line++;
+            if (source[at] == '\r' && Peek() == '\n') continue;
             if (source[at] != '\\') {
                 text += source[at];
                 continue;
             }
+            if (Peek() == '\r' && Peek(2) == '\n') at++;
             if (++at >= source.size()) continue;
             const char c = source[at];
             static constexpr std::string_view from = "nrtb0fv", to("\n\r\t\b\0\f\v", 7);

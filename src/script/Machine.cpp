@@ -334,32 +334,32 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 BOTH(GeR, IntSlot(x.d >= y.d))
                 BOTH(AddA, (NUMBERS ? AnyNumber(x.d + y.d) : Add(x, y)))
                 BOTH(PlusA, (NUMBERS ? AnyNumber(x.d + y.d) : Plus(x, y)))
-                BOTH(SubA, AnyNumber(NUMBERS ? x.d - y.d : ToNumber(x) - ToNumber(y)))
-                BOTH(MulA, AnyNumber(NUMBERS ? x.d * y.d : ToNumber(x) * ToNumber(y)))
-                BOTH(DivA, AnyNumber(NUMBERS ? x.d / y.d : ToNumber(x) / ToNumber(y)))
-                BOTH(ModA, AnyNumber(std::fmod(ToNumber(x), ToNumber(y))))
-                BOTH(LtA, IntSlot(NUMBERS ? x.d < y.d : CompareAny(x, y) == -1))
-                BOTH(LeA, IntSlot(NUMBERS ? x.d <= y.d : CompareAny(x, y) <= 0))
-                BOTH(GtA, IntSlot(NUMBERS ? x.d > y.d : CompareAny(x, y) == 1))
-                BOTH(GeA, IntSlot(NUMBERS ? x.d >= y.d : unsigned(CompareAny(x, y)) <= 1))
-                BOTH(EqA, IntSlot(EqualAny(x, y, false)))
-                BOTH(NeA, IntSlot(!EqualAny(x, y, false)))
+                BOTH(SubA, AnyNumber(NUMBERS ? x.d - y.d : NumberOf(x) - NumberOf(y)))
+                BOTH(MulA, AnyNumber(NUMBERS ? x.d * y.d : NumberOf(x) * NumberOf(y)))
+                BOTH(DivA, AnyNumber(NUMBERS ? x.d / y.d : NumberOf(x) / NumberOf(y)))
+                BOTH(ModA, AnyNumber(std::fmod(NumberOf(x), NumberOf(y))))
+                BOTH(LtA, IntSlot(NUMBERS ? x.d < y.d : Compare(x, y) == -1))
+                BOTH(LeA, IntSlot(NUMBERS ? x.d <= y.d : Compare(x, y) <= 0))
+                BOTH(GtA, IntSlot(NUMBERS ? x.d > y.d : Compare(x, y) == 1))
+                BOTH(GeA, IntSlot(NUMBERS ? x.d >= y.d : unsigned(Compare(x, y)) <= 1))
+                BOTH(EqA, IntSlot(Equal(x, y)))
+                BOTH(NeA, IntSlot(!Equal(x, y)))
                 BOTH(SameA, IntSlot(EqualAny(x, y, true)))
                 BOTH(DifferA, IntSlot(!EqualAny(x, y, true)))
                 ONE(PowR, RealSlot(std::pow(B.d, C.d)))
                 ONE(ModR, RealSlot(std::fmod(B.d, C.d)))
-                ONE(AndA, RealSlot(Bits(B) & Bits(C)))
-                ONE(OrA, RealSlot(Bits(B) | Bits(C)))
-                ONE(XorA, RealSlot(Bits(B) ^ Bits(C)))
-                ONE(ShlA, RealSlot(int32_t(uint32_t(Bits(B)) << (Bits(C) & 31))))
-                ONE(ShrA, RealSlot(Bits(B) >> (Bits(C) & 31)))
-                ONE(UshrA, RealSlot(uint32_t(Bits(B)) >> (Bits(C) & 31)))
+                ONE(AndA, RealSlot(Bits(Primitive(B)) & Bits(Primitive(C))))
+                ONE(OrA, RealSlot(Bits(Primitive(B)) | Bits(Primitive(C))))
+                ONE(XorA, RealSlot(Bits(Primitive(B)) ^ Bits(Primitive(C))))
+                ONE(ShlA, RealSlot(int32_t(uint32_t(Bits(Primitive(B))) << (Bits(Primitive(C)) & 31))))
+                ONE(ShrA, RealSlot(Bits(Primitive(B)) >> (Bits(Primitive(C)) & 31)))
+                ONE(UshrA, RealSlot(uint32_t(Bits(Primitive(B))) >> (Bits(Primitive(C)) & 31)))
                 ONE(InA, IntSlot(Has(C, B)))
                 ONE(NegI, IntSlot(int64_t(-uint64_t(B.i))))
                 ONE(NegR, RealSlot(-B.d))
                 ONE(NotI, IntSlot(~B.i))
                 ONE(NotB, IntSlot(!B.i))
-                ONE(NotA, RealSlot(~Bits(B)))
+                ONE(NotA, RealSlot(~Bits(Primitive(B))))
             case Op::TypeOf: {
                 const Slot v = B;
                 const char* name = IsNumber(v) ? "number" : Tag(v) == TagBool ? "boolean" : "object";
@@ -431,11 +431,11 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 if (!(A.d <= B.d)) JUMP break;
             case Op::JumpLtA: {
                 const Slot x = A, y = B;
-                if (!(NUMBERS ? x.d < y.d : CompareAny(x, y) == -1)) JUMP break;
+                if (!(NUMBERS ? x.d < y.d : Compare(x, y) == -1)) JUMP break;
             }
             case Op::JumpLeA: {
                 const Slot x = A, y = B;
-                if (!(NUMBERS ? x.d <= y.d : CompareAny(x, y) <= 0)) JUMP break;
+                if (!(NUMBERS ? x.d <= y.d : Compare(x, y) <= 0)) JUMP break;
             }
             case Op::CountUp:
                 if (A.i < B.i) {
@@ -497,7 +497,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 break;
             case Op::SetAny:
                 frames.back().at = at;
-                SetAny(A, i.k, B);
+                SetAny(A, i.k, B, i.c ? C : A);
                 break;
             case Op::GetAnyItem:
                 if (const Slot* const item = Element(B, C)) {

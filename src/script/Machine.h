@@ -19,8 +19,9 @@ public:
     Slot CallBack(Slot function, const Slot* args, size_t count, Slot self = Undefined);
     // Values of the type Any, with all that JavaScript has behind them: prototypes, getters, "toString".
     Slot GetAny(Slot object, Slot name) { return GetAny(object, name, object); }
-    Slot GetAny(Slot object, Slot name, Slot self);  // self: what getters are asked for
-    void SetAny(Slot object, Slot name, Slot value);
+    Slot GetAny(Slot object, Slot name, Slot self);  // self: what a getter is called for
+    void SetAny(Slot object, Slot name, Slot value) { SetAny(object, name, value, object); }
+    void SetAny(Slot object, Slot name, Slot value, Slot self);
     Slot GetAnyItem(Slot object, Slot index);
     void SetAnyItem(Slot object, Slot index, Slot value);
     Slot CheckedFromAny(Slot value, const Type* type);
@@ -81,6 +82,10 @@ private:
     void SetMember(Items& object, std::string_view name, Slot value);
     void Convert(const Function& function, Slot* args, size_t given, size_t first = 0);
     Slot List(Slot object, bool keys);
+    Slot Primitive(Slot value);
+    double NumberOf(Slot value);
+    int Compare(Slot a, Slot b);
+    bool Equal(Slot a, Slot b);
     Slot Add(Slot a, Slot b);
     // Basic
     Slot Plus(Slot a, Slot b);

@@ -52,6 +52,10 @@ Slot Machine::GetAny(Slot object, Slot name, Slot self) {
         if (items) return RealSlot(double(items->slots.size()));
         if (IsText(object)) return RealSlot(double(Letters({.o = ObjectOf(object)})));
     }
+    if (const auto* const closure = As<Closure>(object)) {
+        if (View(name) == "name") return AnyObject(heap.NewText(closure->function->entry).o);
+        if (View(name) == "length") return RealSlot(closure->function->Needed());
+    }
     Map* const own = IsObject(object) ? Properties(ObjectOf(object), View(name) == "prototype") : nullptr;
     if (own)
         if (const Map::Entry* const entry = own->Look(text)) return Value(*entry, self);
@@ -62,7 +66,7 @@ Slot Machine::GetAny(Slot object, Slot name, Slot self) {
     return Undefined;
 }
 
-void Machine::SetAny(Slot object, Slot name, Slot value) {
+void Machine::SetAny(Slot object, Slot name, Slot value, Slot self) {
     const auto shown = [&] { return "'" + std::string(View(name)) + "'"; };
     if (Tag(object) == TagNone) throw Error(shown() + " of nothing (null) is set");
     std::string lower;
@@ -104,9 +108,10 @@ void Machine::SetAny(Slot object, Slot name, Slot value) {
     if (old && old->flags & Map::Accessor) {
         const Slot set = As<Items>(old->value)->slots[1];
         if (set.bits == Undefined.bits) throw Error(shown() + " can only be read");
-        CallBack(set, &value, 1, object);
+        CallBack(set, &value, 1, self);
         return;
     }
+    if (self.bits != object.bits) return SetAny(self, name, value);
     if (old && old->flags & Map::Fixed) return;  // as JavaScript does it
     const bool own = old && (!map->prototype || map->Find(static_cast<const Text*>(name.o)) == old);
     if (own)
@@ -179,13 +184,6 @@ Slot Machine::List(Slot object, bool keys) {
         throw Error("There is nothing in this to go through");
     }
     return {.o = list};
-}
-
-Slot Machine::Add(Slot a, Slot b) {
-    if (!IsObject(a) && !IsObject(b)) return AnyNumber(ToNumber(a) + ToNumber(b));
-    if (IsText(a) && IsText(b)) return AnyObject(heap.NewText(View({.o = ObjectOf(a)}), View({.o = ObjectOf(b)})).o);
-    const std::string first = TextOf(a), second = TextOf(b);
-    return AnyObject(heap.NewText(first, second).o);
 }
 
 }  // namespace script

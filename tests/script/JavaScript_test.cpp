@@ -41,3 +41,125 @@ TEST_F(JavaScript, VariablesOfJavaScriptBelongToTheirBlocks) {
     };
     for (const auto& one : cases) EXPECT_EQ(Run(Language::JavaScript, one.source), one.printed) << one.source;
 }
+
+TEST_F(JavaScript, ClassesDoWhatTheyDoElsewhere) {
+    EXPECT_EQ(Run(Language::JavaScript, R"(class Shape {
+  static count = 0; static #names = ["none"]; #id = 7; name = "shape";
+  constructor(x, y = 2) { this.x = x; this.y = y; Shape.count++; }
+  get id() { return this.#id; }
+  set id(v) { this.#id = v * 2; }
+  static make(...values) { return new this(...values); }
+  static get first() { return Shape.#names[0]; }
+  #secret() { return "s" + this.#id; }
+  reveal() { return this.#secret(); }
+  area() { return 0; }
+  toString() { return `${this.name}(${this.x},${this.y}) ${this.area()}`; }
+}
+class Rect extends Shape {
+  name = "rect";
+  constructor(x, y, w, h) { super(x, y); this.w = w; this.h = h; }
+  area() { return this.w * this.h; }
+  get id() { return "R" + super.id; }
+  set id(v) { super.id = v + 1; }
+  toString() { return "R:" + super.toString(); }
+}
+class Square extends Rect { constructor(s) { super(0, 0, s, s); } double = () => new Square(this.w * 2); }
+class Small extends Square { }
+const r = new Rect(1, 2, 3, 4), s = new Small(5), { double } = s;
+Print(r); Print("" + double()); Print(Shape.count + Shape.first + r.id + r.reveal()); r.id = 4; Print(r.id);
+Print([s instanceof Shape, r instanceof Square, s.constructor === Small, Rect.make(1, 2, 3, 4).area()]);
+const Loud = Base => class extends Base { toString() { return super.toString() + "!"; } };
+Print(new (Loud(Square))(1));
+class Problem extends Error { constructor(m, code) { super(m); this.name = "Problem"; this.code = code; } }
+try { throw new Problem("bad", 3); } catch (e) { Print(e.name + e.message + e.code + (e instanceof Problem) + (e instanceof Error)); }
+try { Shape(); } catch (e) { Print("new?"); })"),
+              R"(R:rect(1,2) 12
+R:rect(0,0) 100
+3noneR7s7
+R10
+true,false,true,12
+R:rect(0,0) 1!
+Problembad3truetrue
+new?
+)");
+    EXPECT_EQ(Run(Language::JavaScript,
+                  R"(function Animal(name) { if (!(this instanceof Animal)) return new Animal(name); this.name = name; }
+Animal.prototype.speak = function () { return this.name + " speaks"; };
+function Dog(name) { Animal.call(this, name); }
+Dog.prototype = new Animal(); Dog.prototype.speak = function () { return Animal.prototype.speak.apply(this, []) + " loudly"; };
+Print(new Dog("Rex").speak()); Print(Animal("Tom").speak());
+const o = { n: 1, get two() { return this.n * 2; }, set two(v) { this.n = v / 2; }, ["a" + 1]: 5, all() { return [1, 2].map(x => x * this.n); } };
+o.two = 10; o.two += 2; Print(o.two + " " + o.a1 + " " + o.all()); Print(o.all.bind({ n: 3 })());
+Print(delete o.n); Print("n" in o);
+function count() { return arguments.length + ":" + arguments[1]; } Print(count(1, 2, 3));
+const fact = function me(n) { return n < 2 ? 1 : n * me(n - 1); }; Print(fact(5) + fact.name + count.length);
+class Money { constructor(v) { this.v = v; } valueOf() { return this.v; } toString() { return "$" + this.v; } }
+Print(`${new Money(2)} ${new Money(1) + new Money(2)} ${new Money(1) < new Money(2)}`);)"),
+              R"(Rex speaks loudly
+Tom speaks
+12 5 6,12
+3,6
+true
+false
+3:2
+120me0
+$2 3 true
+)");
+}
+
+TEST_F(JavaScript, PatternsAndLoopsGiveEachVariableItsOwnValue) {
+    EXPECT_EQ(
+        Run(Language::JavaScript,
+            R"(const { a, b: { c = 3, ...others } = {}, ["d" + 1]: d1 } = { a: 1, b: { e: 5, f: 6 }, d1: 4 }; Print([a, c, others.e + others.f, d1]);
+let x = 1, y = 2, list = [1, 2, 3]; [x, y] = [y, x]; [list[0], , ...list.rest] = list; Print([x, y, list.rest]);
+function f({ p = 1, q: [r] = [2] } = {}, s = p + r, ...t) { return [p, r, s, t.length].join(); } Print(f()); Print(f({ q: "xy" }, undefined, 7, ...[8, 9]));
+for (const [k, { v }] of [["k", { v: 1 }], ["l", { v: 2 }]]) Print(k + v);
+Print([...list, ..."hi"]); const m = { ...{ a: 1, b: 2 }, b: 3, ...null }; Print(m.a + m.b); 
+const u = null; Print([u?.x.y.z(), u?.[f()], m?.a, m.no?.(1), m.no?.x].length); let l = null; l ??= 4; l ||= 5; l &&= 6; Print(l);
+let head = { v: 0 }, last = head; for (const v of [1, 2]) last = last.next = { v }; Print(head.next.next.v);
+Print(2 ** 3 ** 2 + 1_000 + 0b11 + 0o17 + 0xff); Print("3" * "4" + (1, 2)); Print(typeof nothing + void 0);)"),
+        R"(1,3,11,4
+2,1,3
+1,2,3,0
+1,x,1x,3
+k1
+l2
+1,2,3,h,i
+4
+5
+6
+2
+1785
+14
+undefinedundefined
+)");
+    EXPECT_EQ(
+        Run(Language::JavaScript,
+            R"(const fs = []; for (let i = 0; i < 3; i++) { const j = i * 2; fs.push(() => i++ + j); } Print(fs.map(f => f() + f()));
+for (const k in { a: 1, b: 2 }) for (const v of [1, 2]) { let n = 0; fs.push(() => k + v + ++n); } fs[3](); Print(fs.slice(3).map(f => f()));
+function inner() { const gs = []; let w = 0; while (w < 3) { const z = w++; switch (z) { default: const q = z; gs.push(() => q + z); } } return gs.map(g => g()); } Print(inner());
+for (const x of [1, 2]) try { throw x; } catch (e) { fs.push(() => e); } Print(fs.slice(-2).map(f => f()));
+outer: for (let i = 0; i < 3; i++) for (let j = 0; j < 3; j++) { if (j == 1) continue outer; if (i == 2) break outer; Print(i + "" + j); }
+block: { if (x()) break block; Print("never"); } function x() { return true; }
+const queue = [1]; for (const n of queue) if (n < 5) queue.push(n + 1); Print(queue); (function () { created = 42; })(); Print(created);
+function tries() { for (const n of [1, 2]) try { if (n == 1) continue; return "r" + n; } finally { Print("f" + n); } } Print(tries());
+let p = 1, q
+= 2
+p
+++
+q
+Print(p + "," + q))"),
+        R"(1,7,13
+a12,a21,b11,b21
+0,2,4
+1,2
+00
+10
+1,2,3,4,5
+42
+f1
+f2
+r2
+1,3
+)");
+}

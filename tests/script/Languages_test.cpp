@@ -60,25 +60,41 @@ TEST_F(Languages, WrongScriptsAreToldTheirLine) {
 
 // Damaged scripts may do anything but harm.
 TEST_F(Languages, NoDamagedScriptHarmsTheHost) {
-    const std::string sources[] = {
-        "type g = function(n: integer): string; r = record a: integer; b: array[0..3] of string; h: g; end;\n"
-        "var x: array of r; i: integer; s: set of byte; function e(n: integer): string; begin Result := 'e'; end;\n"
-        "function f(var q: r; n: integer): string; begin if n > 0 then Result := f(q, n - 1) + q.b[n mod 4]; end;\n"
-        "begin SetLength(x, 5); for i := 0 to 4 do begin x[i].b[i mod 4] := 'a' + IntToStr(i); try Print(f(x[i], i)); "
-        "except on E: Exception do Print(E.Message); end; end; with x[1], Editor do begin h := e; b[2] := h(a) + "
-        "e(Length); end; s := [1..5]; if 3 in s then Editor.Length := 5; end.",
-        "var a = [3, 1, 2], o = {x: a, f: function(y) { return y + a.length; }}; a.sort((p, q) => p - q);\n"
-        "for (var i = 0; i < 9; i++) { try { o.f(i); a[i % 4] = o; } catch (e) { a.push(e.message); } }\n"
-        "for (let k of a) { const t = `${k}-${`${a}`}`; let f = () => t + k; Print(f()); }\n"
-        "var t = new TSample(); t.SetSampleAt(1, 0, 0.5); t.Free(); Print(a.slice(1).join('-') + t);",
-        "Dim a(5) As String\nFor i = 0 To 5 Step 2\na(i) = Str(i) & Mid(\"abc\", i, 1)\nNext\nDo\nn = n + 1\n"
-        "If n > 3 Then Exit Do\nLoop\nDim t As New TSample\nSelect Case n\nCase 1 To 9: Print a(0) & t.Length\nEnd "
-        "Select\nt.Free\nOn Error Resume Next\na(9) = Err.Number\nPrint Err.Description"};
+    const struct {
+        Language language;
+        std::string text;
+    } sources[] = {
+        {Language::Pascal,
+         "type g = function(n: integer): string; r = record a: integer; b: array[0..3] of string; h: g; end;\n"
+         "var x: array of r; i: integer; s: set of byte; function e(n: integer): string; begin Result := 'e'; end;\n"
+         "function f(var q: r; n: integer): string; begin if n > 0 then Result := f(q, n - 1) + q.b[n mod 4]; end;\n"
+         "begin SetLength(x, 5); for i := 0 to 4 do begin x[i].b[i mod 4] := 'a' + IntToStr(i); try Print(f(x[i], i)); "
+         "except on E: Exception do Print(E.Message); end; end; with x[1], Editor do begin h := e; b[2] := h(a) + "
+         "e(Length); end; s := [1..5]; if 3 in s then Editor.Length := 5; end."},
+        {Language::JavaScript,
+         "var a = [3, 1, 2], o = {x: a, f: function(y) { return y + a.length; }}; a.sort((p, q) => p - q);\n"
+         "for (var i = 0; i < 9; i++) { try { o.f(i); a[i % 4] = o; } catch (e) { a.push(e.message); } }\n"
+         "for (let k of a) { const t = `${k}-${`${a}`}`; let f = () => t + k; Print(f()); }\n"
+         "var t = new TSample(); t.SetSampleAt(1, 0, 0.5); t.Free(); Print(a.slice(1).join('-') + t);"},
+        {Language::JavaScript,
+         "class A { #p = 1; static n = 0; f = () => this.#p; constructor(x, ...r) { this.x = x; this.r = r; A.n++; }\n"
+         "get v() { return this.x; } set v(q) { this.x = q; } m(k) { return [this.v, ...this.r, k, arguments.length]; "
+         "} }\n"
+         "class B extends A { constructor(...a) { super(...a, 5); } m(k) { return super.m(k).concat(super.v); } }\n"
+         "function F(n) { this.n = n; } F.prototype.g = function () { return this?.n ?? F.call({}, 1); };\n"
+         "out: for (let i = 0; i < 3; i++) for (const [k, {v = i}] of [[1, {}], ['s', {v: 2}]]) { const b = new B(k, "
+         "v);\n"
+         "let {x, r: [h, ...t], ...o} = b; [x, h] = [h, x]; b.v ||= t; delete o.f; if (i > 1) continue out;\n"
+         "try { Print(b.m(() => k + x) + new F(i).g() + b.f() + o.g?.z[1]); } catch ({message}) { Print(message); } }"},
+        {Language::Basic,
+         "Dim a(5) As String\nFor i = 0 To 5 Step 2\na(i) = Str(i) & Mid(\"abc\", i, 1)\nNext\nDo\nn = n + 1\n"
+         "If n > 3 Then Exit Do\nLoop\nDim t As New TSample\nSelect Case n\nCase 1 To 9: Print a(0) & t.Length\nEnd "
+         "Select\nt.Free\nOn Error Resume Next\na(9) = Err.Number\nPrint Err.Description"}};
     std::mt19937 random(1);
     const auto pick = [&](size_t limit) { return size_t(random() % limit); };
-    for (int run = 0; run < 1500; run++) {
-        const size_t language = size_t(run % 3);
-        std::string text = sources[language];
+    for (int run = 0; run < 2000; run++) {
+        const auto& source = sources[size_t(run) % std::size(sources)];
+        std::string text = source.text;
         for (size_t changes = 1 + pick(4); changes--;) {
             const size_t from = pick(text.size()), length = 1 + pick(12), to = pick(text.size());
             const std::string part = text.substr(from, length);
@@ -98,7 +114,7 @@ TEST_F(Languages, NoDamagedScriptHarmsTheHost) {
             if (text.empty()) text = " ";
         }
         Polls = 2;
-        Run(Language(language), text);
+        Run(source.language, text);
         Editor.SetLength(100);
     }
 }
