@@ -154,6 +154,7 @@ enum class Op : uint16_t {
     CountStep,  // a steps on to k unless b is reached; c: the step
     New,
     CopyValue,  // of the type k; c: with so many arrays in one another
+    CopyInto,   // a gets what is in b; k: their type
     Length,
     SetLength,  // a = length of b; a gets the length b (type k)
     GetItem,

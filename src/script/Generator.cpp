@@ -74,6 +74,7 @@ void Generator::Declarations(const std::vector<Node*>& nodes) {
     // Pascal: in their order, since a type may need a constant. What the others declare is known everywhere.
     for (const Node* const node : nodes) {
         if (!node) continue;
+        if (node->form != Form::TypeName) guarded(node, [&] { FinishPointers(); });
         if (node->form == Form::Const) guarded(node, [&] { DeclareConstant(*node); });
         if (node->form == Form::TypeName)
             guarded(node, [&] {
@@ -90,6 +91,7 @@ void Generator::Declarations(const std::vector<Node*>& nodes) {
         if (module.language == Language::Pascal && node->form == Form::Var)
             guarded(node, [&] { DeclareVariable(node->text, TypeOf(node->type)); });
     }
+    if (!nodes.empty()) guarded(nodes.back(), [&] { FinishPointers(); });
     if (Loose())
         for (const Node* const node : nodes)
             if (node) guarded(node, [&] { Hoist(node); });
@@ -445,6 +447,11 @@ const Type* Generator::TypeOf(const Node* node) {
                 (body->main ? own : body->scope)[node->kids[i]->text] = {Symbol::Constant, 0, &IntType,
                                                                          IntSlot(int64_t(i))};
             return &IntType;
+        }
+        case Form::PointerType: {
+            Type& type = program.types.emplace_back(Type{Kind::Pointer, "pointer"});
+            pointers.emplace_back(&type, node->kids[0]);
+            return &type;
         }
         case Form::SetType:
             TypeOf(node->kids[0]);

@@ -62,7 +62,17 @@ private:
         bool fresh = false;  // nobody else has it: needn't be copied
     };
     struct Place {
-        enum Kind { Variable, Item, Field, Letter, AnyMember, AnyItem, Property, ClassProperty } kind = Variable;
+        enum Kind {
+            Variable,
+            Item,
+            Field,
+            Letter,
+            AnyMember,
+            AnyItem,
+            Property,
+            ClassProperty,
+            Target
+        } kind = Variable;
         Symbol symbol;
         const Type* type = &AnyType;
         uint16_t container = 0, index = 0;
@@ -146,6 +156,13 @@ private:
     Function* Announced(const Function* first, const Node& node, const Type* owner);
     const Function& Fitting(const Function& first, const std::vector<Node*>& args, size_t from);
     void EmitCall(const Function& function, uint16_t base, bool exact);
+
+    // Pascal's own: pointers, and routines that need to know the types of their values
+    void FinishPointers();
+    const Type* PointerTo(const Type* target);
+    Value AddressOf(const Node& node);
+    Value Followed(Value value) const;
+    bool PascalRoutine(const Node& node, const std::string& name, Value& result);
 
     // Statements
     void Statement(const Node* node);
@@ -282,7 +299,8 @@ private:
     std::map<const Node*, Function*> functionOf;
     std::map<const Type*, const Node*> unfinished;  // classes whose members aren't known yet
     std::map<const Node*, const Type*> typeOfValue;
-    std::vector<std::vector<size_t>> chains;  // jumps to the ends of those that are open
+    std::vector<std::pair<Type*, const Node*>> pointers;  // whose targets are declared later
+    std::vector<std::vector<size_t>> chains;              // jumps to the ends of those that are open
 };
 
 std::string Lower(std::string text);

@@ -77,6 +77,7 @@ Generator::Value Generator::EvaluateUncalled(const Node& node, int wanted) {
         case Form::Member:
             return Member(node, wanted);
         case Form::Index:
+        case Form::Target:
             return Load(PlaceOf(node), wanted);
         case Form::Call:
             return CallOf(node);
@@ -178,7 +179,7 @@ Generator::Value Generator::Member(const Node& node, int wanted) {
         const Symbol* const type = owner.form == Form::Name ? Find(owner.text) : nullptr;
         if (Lower(node.text) == "create" || (type && type->place == Symbol::TypeName)) return CallMethod(node);
     }
-    const Value self = Evaluate(owner);
+    const Value self = Followed(Evaluate(owner));
     line = node.line;
     if (self.type->kind == Kind::Class) return OfObject(self, node, {}, 0);
     if (JavaScript() && node.number) SkipChain(self);
@@ -305,7 +306,7 @@ Generator::Value Generator::CallMethod(const Node& node) {
         if (symbol->function) return CallStatic(*symbol->function, args, first, nullptr);
         return CallAny(node, ValueOf(*symbol));
     }
-    const Value self = Evaluate(owner);
+    const Value self = Followed(Evaluate(owner));
     line = node.line;
     if (self.type->kind == Kind::Class) {
         const ClassMember* const found = Basic() && args.size() > first ? FindMember(self.type, name) : nullptr;
@@ -564,9 +565,10 @@ Generator::Value Generator::SetValue(const Node& node) {
 // ---- What needs to know the types of its values
 
 bool Generator::Intrinsic(const Node& node, const std::string& name, Value& result) {
-    static constexpr std::string_view pascal[] = {
-        "length", "high",    "low",     "setlength", "inc", "dec", "ord", "chr", "freeandnil", "succ",
-        "pred",   "include", "exclude", "assigned",  "abs", "sqr", "min", "max", "random"};
+    if (module.language == Language::Pascal && PascalRoutine(node, name, result)) return true;
+    static constexpr std::string_view pascal[] = {"length",   "high", "low",  "setlength", "inc",     "dec",
+                                                  "ord",      "chr",  "succ", "pred",      "include", "exclude",
+                                                  "assigned", "abs",  "sqr",  "min",       "max",     "random"};
     static constexpr std::string_view basic[] = {"len", "asc", "chr", "array", "isnothing", "abs", "iif", "if"};
     const auto contains = [&](const auto& list) {
         for (const std::string_view one : list)
@@ -647,14 +649,6 @@ bool Generator::Intrinsic(const Node& node, const std::string& name, Value& resu
         result = {};
         return true;
     }
-    if (name == "freeandnil") {
-        const Place place = PlaceOf(first);
-        module.nodes.push_back({Form::Member, node.line, "free", {node.kids[1]}});
-        Evaluate(module.nodes.back());
-        Store(place, Literal({}, &NilType));
-        result = {};
-        return true;
-    }
     if (name == "inc" || name == "dec") {
         const Place place = PlaceOf(first);
         const Value by = count > 1 ? Evaluate(*node.kids[2]) : Literal(IntSlot(1), &IntType);
@@ -703,7 +697,8 @@ bool Generator::Intrinsic(const Node& node, const std::string& name, Value& resu
     } else if (name == "succ" || name == "pred") {
         result = BinaryOf(name == "succ" ? "+" : "-", value, Literal(IntSlot(1), &IntType), -1);
     } else if (name == "assigned") {
-        if (kind != Kind::Host && kind != Kind::Class && kind != Kind::Array && !value.type->signature)
+        if (kind != Kind::Host && kind != Kind::Class && kind != Kind::Pointer && kind != Kind::Array &&
+            !value.type->signature)
             Fail("'Assigned' needs an object");
         if (value.type->signature)
             result = Convert(value, &BoolType);

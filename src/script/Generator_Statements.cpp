@@ -75,7 +75,8 @@ void Generator::Perform(const Node& node) {
                 place.type = place.symbol.type;
                 place.symbol.fixed = false;
                 const bool direct =
-                    place.symbol.place == Symbol::Register || (place.symbol.place == Symbol::Global && body->main);
+                    place.type->kind != Kind::Fixed && place.type->kind != Kind::Record &&
+                    (place.symbol.place == Symbol::Register || (place.symbol.place == Symbol::Global && body->main));
                 Store(place, Copied(EvaluateFor(place.type, *node.kids[0], direct ? int(place.symbol.index) : -1)));
             }
             break;

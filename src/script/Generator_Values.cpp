@@ -32,8 +32,8 @@ uint16_t Generator::Reg(const Value& value, int wanted) {
 
 Generator::Value Generator::Convert(Value value, const Type* type, int wanted) {
     const Kind from = value.type->kind, to = type->kind;
-    if (value.type == type ||
-        (from == to && from != Kind::Host && from != Kind::Class && from != Kind::Array && !IsCopied(type)))
+    if (value.type == type || (from == to && from != Kind::Host && from != Kind::Class && from != Kind::Pointer &&
+                               from != Kind::Array && !IsCopied(type)))
         return value;
     if (from == Kind::Void && JavaScript()) return Convert(Literal(Undefined, &AnyType), type, wanted);
     if (from == Kind::Void) Fail("This has no value");
@@ -62,7 +62,12 @@ Generator::Value Generator::Convert(Value value, const Type* type, int wanted) {
         value.type = type;
         return value;
     }
-    if (from == Kind::Nil && (to == Kind::Host || to == Kind::Class || to == Kind::Array)) return Literal({}, type);
+    if (from == Kind::Pointer && to == Kind::Pointer && value.type->element == type->element) {
+        value.type = type;
+        return value;
+    }
+    if (from == Kind::Nil && (to == Kind::Host || to == Kind::Class || to == Kind::Pointer || to == Kind::Array))
+        return Literal({}, type);
     if (from == Kind::Set && to == Kind::Array && value.literal && !value.k.bits) return Literal({}, type);
     if (Loose() && to != Kind::Host && from != Kind::Host && to <= Kind::Text && from <= Kind::Text) {
         if (from == Kind::Real && to == Kind::Int)
@@ -132,7 +137,7 @@ Generator::Place Generator::PlaceOf(const Node& node) {
             place.type = member.type;
             return place;
         }
-        const Value owner = Evaluate(*node.kids[0]);
+        const Value owner = Followed(Evaluate(*node.kids[0]));
         if (owner.type->kind == Kind::Class) {
             if (!MemberPlace(owner, node.text, place))
                 Fail("'" + ClassMemberOf(owner.type, node.text).owner->name + "." + node.text + "' can't be changed");
@@ -163,9 +168,17 @@ Generator::Place Generator::PlaceOf(const Node& node) {
         place.k = TextLiteral(node.text).k;
         return place;
     }
+    if (node.form == Form::Target) {
+        const Value pointer = Evaluate(*node.kids[0]);
+        if (pointer.type->kind != Kind::Pointer || !pointer.type->element) Fail("'^' needs a pointer");
+        place.type = pointer.type->element;
+        place.container = Reg(pointer);
+        place.kind = pointer.type->fields.empty() ? Place::Target : Place::Field;
+        return place;
+    }
     if (node.form != Form::Index && !(node.form == Form::Call && module.language == Language::Basic))
         Fail("Nothing can be assigned to this");
-    const Value owner = Evaluate(*node.kids[0]);
+    const Value owner = Followed(Evaluate(*node.kids[0]));
     if (JavaScript() && node.number) SkipChain(owner);
     place.container = Reg(owner);
     place.type = owner.type;
@@ -218,6 +231,9 @@ Generator::Value Generator::Load(const Place& place, int wanted) {
             const Value self{place.property->get->params[0].type, place.container};
             return CallStatic(*place.property->get, {}, 0, &self);
         }
+        case Place::Target:
+            Emit(Op::CheckObject, place.container);
+            return {place.type, place.container};
         case Place::ClassProperty:
             if (!place.member->read) Fail("This property can't be read");
             return CallProperty(place, *place.member->read, nullptr);
@@ -226,6 +242,11 @@ Generator::Value Generator::Load(const Place& place, int wanted) {
 }
 
 void Generator::Store(const Place& place, const Value& given) {
+    if (IsCopied(place.type) && place.kind != Place::ClassProperty) {  // the old one stays: pointers may know it
+        const uint16_t value = Reg(Convert(given, place.type));
+        Emit(Op::CopyInto, Reg(Load(place)), value, 0, PointerSlot(place.type));
+        return;
+    }
     const Symbol& symbol = place.symbol;
     const bool direct = place.kind == Place::Variable &&
                         (symbol.place == Symbol::Register || (symbol.place == Symbol::Global && body->main));
@@ -268,6 +289,8 @@ void Generator::Store(const Place& place, const Value& given) {
             Emit(Op::CallHost, args, 0, 0, PointerSlot(place.property->set));
             break;
         }
+        case Place::Target:
+            break;
         case Place::ClassProperty:
             if (!place.member->write) Fail("This property can't be changed");
             CallProperty(place, *place.member->write, &value);
@@ -528,8 +551,7 @@ Generator::Value Generator::Unary(const Node& node, int wanted) {
         const Symbol* const symbol = node.kids[0]->form == Form::Name ? Find(node.kids[0]->text) : nullptr;
         if (symbol && symbol->place == Symbol::Routine) return FunctionValue(*symbol->function);
         const Value value = EvaluateUncalled(*node.kids[0], wanted);
-        if (!value.type->signature) Fail("'@' needs a routine");
-        return value;
+        return value.type->signature ? value : AddressOf(*node.kids[0]);
     }
     if (sign == "typeof" && node.kids[0]->form == Form::Name && !Find(node.kids[0]->text))
         return TextLiteral("undefined");

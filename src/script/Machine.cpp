@@ -462,6 +462,9 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 ONE(New, heap.Default(static_cast<const Type*>(i.k.p)))
                 ONE(CopyValue, heap.Copy(B, static_cast<const Type*>(i.k.p), i.c))
                 ONE(Length, IntSlot(int64_t(i.c ? Letters(B) : B.o ? static_cast<Items*>(B.o)->slots.size() : 0)))
+            case Op::CopyInto:
+                heap.CopyInto(A, B, static_cast<const Type*>(i.k.p));
+                break;
             case Op::SetLength: {
                 const Type* const type = static_cast<const Type*>(i.k.p);
                 const int64_t length = B.i;

@@ -141,6 +141,7 @@ private:
             return type;
         }
         if (Accept("class")) return Class();
+        if (Accept("^")) return New(Form::PointerType, {Type()});
         if (Accept("set")) {
             Expect("of");
             return New(Form::SetType, {Type()});
@@ -552,7 +553,9 @@ private:
             }
         }
         for (;;) {
-            if (Accept(".")) {
+            if (Accept("^")) {
+                node = New(Form::Target, {node});
+            } else if (Accept(".")) {
                 node = New(Form::Member, {node}, Name());
             } else if (Accept("[")) {
                 do node = New(Form::Index, {node, Expression()});

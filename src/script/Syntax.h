@@ -25,6 +25,7 @@ enum class Form : uint8_t {
     New,
     Binary,
     Unary,
+    Target,  // what a pointer points to
     Choice,
     Inherited,  // text: the member of the base class; kids: the values; flag: "inherited" alone, with the same values
     SetOf,
@@ -70,6 +71,7 @@ enum class Form : uint8_t {
     ArrayType,
     RecordType,
     SetType,
+    PointerType,
     EnumType,
     ClassType,
     Property,

@@ -215,6 +215,20 @@ Slot Heap::Copy(Slot value, const Type* type, int deep) {
     return {.o = to};
 }
 
+void Heap::CopyInto(Slot target, Slot value, const Type* type) {
+    if (target.o == value.o) return;
+    if (!target.o || !value.o) throw Error(Cause::Nil, "There is nothing here (nil)");
+    std::vector<Slot>& to = static_cast<Items*>(target.o)->slots;
+    const std::vector<Slot>& from = static_cast<const Items*>(value.o)->slots;
+    for (size_t i = 0; i < std::min(to.size(), from.size()); i++) {
+        const Type* const part = type->kind == Kind::Fixed ? type->element : type->fields[i].type;
+        if (part->kind == Kind::Fixed || part->kind == Kind::Record)
+            CopyInto(to[i], from[i], part);
+        else
+            to[i] = from[i];
+    }
+}
+
 Slot Heap::Pin(Slot object) {
     if (object.o) object.o->pinned = true;
     return object;
@@ -296,6 +310,7 @@ Slot ToAny(Slot value, const Type* type) {
         case Kind::Host:
             return AnyHost(value.i);
         case Kind::Class:
+        case Kind::Pointer:
             return value.o ? AnyObject(value.o) : Null;
         case Kind::Nil:
             return Null;
@@ -359,6 +374,13 @@ Slot FromAny(Heap& heap, Slot value, const Type* type) {
             if (type->details->isError && !type->details->errors.empty()) return ExceptionOf(heap, value, type);
             if (items && items->type == &FreedType) throw Error("This object has been freed already");
             return items && Inherits(items->type, type) ? Slot{.o = ObjectOf(value)} : fail();
+        }
+        case Kind::Pointer: {
+            if (Tag(value) == TagNone) return {};
+            const Items* const items = As<Items>(value);
+            const bool plain = items && items->type->kind == Kind::Pointer;
+            return items && (plain ? items->type->element : items->type) == type->element ? Slot{.o = ObjectOf(value)}
+                                                                                          : fail();
         }
         case Kind::Set:
             return fail();

@@ -37,7 +37,7 @@ inline Slot PointerSlot(const void* value) {
     return {.p = const_cast<void*>(value)};
 }
 
-enum class Kind : uint8_t { Void, Int, Real, Bool, Text, Set, Array, Fixed, Record, Host, Class, Any, Nil };
+enum class Kind : uint8_t { Void, Int, Real, Bool, Text, Set, Array, Fixed, Record, Host, Class, Pointer, Any, Nil };
 
 struct Function;
 struct ClassDetails;
@@ -48,9 +48,10 @@ struct Type {
     };
     Kind kind = Kind::Void;
     std::string name;
-    const Type* element = nullptr;  // of arrays
+    const Type* element = nullptr;  // of arrays and pointers
     int64_t low = 0, high = -1;     // of arrays of a fixed length
-    std::vector<Field> fields{};    // of records and classes; those of the base class first
+    // Of records and classes; those of the base class first. A pointer to a plain value has a record with this one.
+    std::vector<Field> fields{};
     const HostClass* host = nullptr;
     ClassDetails* details = nullptr;  // of classes that scripts declare
     uint8_t bytes = 8;                // of numbers, as DLLs have them
@@ -182,8 +183,9 @@ public:
     Slot NewObject(const Type* type);  // of a class that the script declares
     // Of records and arrays of a fixed length; deep: also of other arrays, so many in one another.
     Slot Copy(Slot value, const Type* type, int deep = 0);
-    Slot Pin(Slot object);                    // lives as long as the heap
-    void Grow(Object* object, size_t bytes);  // Object takes this much more
+    static void CopyInto(Slot target, Slot value, const Type* type);  // a copy into one that is there already
+    Slot Pin(Slot object);                                            // lives as long as the heap
+    void Grow(Object* object, size_t bytes);                          // Object takes this much more
 
     bool WantsCleaning() const { return Used > Threshold; }
     void Clean(const Slot* begin, const Slot* end);

@@ -71,6 +71,27 @@ TEST_F(Languages, NoDamagedScriptHarmsTheHost) {
          "begin SetLength(x, 5); for i := 0 to 4 do begin x[i].b[i mod 4] := 'a' + IntToStr(i); try Print(f(x[i], i)); "
          "except on E: Exception do Print(E.Message); end; end; with x[1], Editor do begin h := e; b[2] := h(a) + "
          "e(Length); end; s := [1..5]; if 3 in s then Editor.Length := 5; end."},
+        {Language::Pascal,
+         "type p = ^q; q = record a: integer; n: p; t: string; end; c = class; m = procedure(x: c) of object;\n"
+         "b = class f: string; g: array[0..2] of q; h: m; constructor Create(s: string); destructor Destroy; override; "
+         "procedure v(x: c); virtual; function w: b; property z: string read f write f; end; c = class(b) k: c; d: "
+         "double; "
+         "procedure v(x: c); override; procedure v2(var s: string); function i(n: integer): q; property j[n: integer]: "
+         "q "
+         "read i; default; end; e = class(Exception) o: c; end;\n"
+         "constructor b.Create(s: string); begin f := s; end; destructor b.Destroy; begin f := ''; inherited; end;\n"
+         "procedure b.v(x: c); begin Print(f); if x <> nil then x.k := nil; end; function b.w: b; begin Result := "
+         "Self; end;\n"
+         "procedure c.v(x: c); begin inherited v(x); inherited; z := z + 'a'; g[1].t := z; d := 1.5; end;\n"
+         "procedure c.v2(var s: string); begin s := s + f; end; function c.i(n: integer): q; begin Result := g[n]; "
+         "end;\n"
+         "var x: b; y: c; r: q; s: p; l: array of b; n: integer; t: string; label 5;\n"
+         "begin x := b.Create('x'); y := c.Create('y'); y.k := y; x.h := y.v; x.h(y); y.v2(t); y.v2(y.f); New(s); "
+         "s^.n := @r; s.n^.t := 'q'; r := y[1]; y.g[2] := s^; y.g[2].n := s; Print(y[1].t + s.n.t + (x.w as b).z); "
+         "SetLength(l, 3); l[0] := x; l[1] := y; 5: for n := 0 to 2 do try l[n].v(y.k); if l[n] is c then "
+         "c(l[n]).v2(t); "
+         "l[n].Free; l[n].z := 'f'; except on u: e do u.o.v(y); on u: Exception do Print(u.Message); end; "
+         "if Length(t) < 9 then begin t := t + '12345'; goto 5; end; raise e.Create('last'); end."},
         {Language::JavaScript,
          "var a = [3, 1, 2], o = {x: a, f: function(y) { return y + a.length; }}; a.sort((p, q) => p - q);\n"
          "for (var i = 0; i < 9; i++) { try { o.f(i); a[i % 4] = o; } catch (e) { a.push(e.message); } }\n"
