@@ -11,13 +11,6 @@ std::string Lower(std::string text) {
 
 namespace {
 
-// Scripts calculate with 64 bits whatever the name; the size matters to DLLs.
-const Type Int64{Kind::Int, "int64"}, Cardinal{.kind = Kind::Int, .name = "cardinal", .bytes = 4, .isUnsigned = true},
-    Word{.kind = Kind::Int, .name = "word", .bytes = 2, .isUnsigned = true},
-    Byte{.kind = Kind::Int, .name = "byte", .bytes = 1, .isUnsigned = true},
-    Small{.kind = Kind::Int, .name = "smallint", .bytes = 2}, Short{.kind = Kind::Int, .name = "shortint", .bytes = 1},
-    Single{.kind = Kind::Real, .name = "single", .bytes = 4};
-
 // The names that functions inside this tree use.
 void Collect(const Node* node, bool inside, std::set<std::string, std::less<>>& names) {
     if (!node) return;
@@ -82,7 +75,11 @@ void Generator::Declarations(const std::vector<Node*>& nodes) {
                     if (node->type->flag) return;
                     return DeclareClass(const_cast<Type*>(own.at(node->text).type));
                 }
+                const size_t known = program.types.size();
                 const Type* type = TypeOf(node->type);
+                if (program.types.size() > known && type == &program.types.back() && !node->entry.empty() &&
+                    type->kind != Kind::Array)
+                    program.types.back().name = node->entry;
                 body->scope[node->text] = {Symbol::TypeName, 0, type};
                 if (body->main) own[node->text] = {Symbol::TypeName, 0, type};
             });
@@ -373,114 +370,6 @@ Symbol Generator::ResultSymbol() const {
 
 void Generator::EmitReturn() {
     Emit(Op::Return, body->result < 0 || body->main ? 0 : Reg(ValueOf(ResultSymbol())));
-}
-
-const Type* Generator::FindType(Program& program, const Scope* locals, const std::string& name) {
-    static constexpr struct {
-        std::string_view name;
-        const Type* type;
-    } known[] = {{"integer", &IntType},
-                 {"int", &IntType},
-                 {"longint", &IntType},
-                 {"long", &IntType},
-                 {"int64", &Int64},
-                 {"cardinal", &Cardinal},
-                 {"longword", &Cardinal},
-                 {"word", &Word},
-                 {"smallint", &Small},
-                 {"short", &Small},
-                 {"byte", &Byte},
-                 {"shortint", &Short},
-                 {"double", &RealType},
-                 {"extended", &RealType},
-                 {"real", &RealType},
-                 {"single", &Single},
-                 {"currency", &RealType},
-                 {"boolean", &BoolType},
-                 {"bool", &BoolType},
-                 {"string", &TextType},
-                 {"ansistring", &TextType},
-                 {"widestring", &TextType},
-                 {"unicodestring", &TextType},
-                 {"char", &TextType},
-                 {"ansichar", &TextType},
-                 {"pchar", &TextType},
-                 {"pansichar", &TextType},
-                 {"variant", &AnyType},
-                 {"object", &AnyType}};
-    const std::string lower = Lower(name);
-    for (const Scope* const scope :
-         {locals, const_cast<const Scope*>(&program.globals), const_cast<const Scope*>(&program.host)}) {
-        if (!scope) continue;
-        const auto found = scope->find(lower);
-        if (found != scope->end() && found->second.place == Symbol::TypeName) return found->second.type;
-    }
-    for (const auto& entry : known)
-        if (entry.name == lower) return entry.type;
-    return nullptr;
-}
-
-const Type* Generator::TypeOf(const Node* node) {
-    line = node->line;
-    const auto number = [&](const Node* bound) {
-        const Value value = Evaluate(*bound);
-        if (!value.literal || (value.type->kind != Kind::Int && value.type->kind != Kind::Bool))
-            Fail("The bounds of an array must be fixed numbers");
-        return value.k.i;
-    };
-    switch (node->form) {
-        case Form::Function: {
-            Type type{Kind::Any, "routine"};
-            type.signature = Signature(program, *node, [&](const Node* part) { return TypeOf(part); });
-            for (const Function::Param& param : type.signature->params)
-                if (param.reference) Fail("Routines in variables can't have 'var' parameters");
-            return &program.types.emplace_back(type);
-        }
-        case Form::NamedType: {
-            for (Body* scope = body; scope; scope = scope->outer)
-                if (const Type* const type = FindType(program, scope->outer ? &scope->scope : &own, node->text))
-                    return type;
-            Fail("'" + node->text + "' is no type");
-        }
-        case Form::EnumType: {
-            for (size_t i = 0; i < node->kids.size(); i++)
-                (body->main ? own : body->scope)[node->kids[i]->text] = {Symbol::Constant, 0, &IntType,
-                                                                         IntSlot(int64_t(i))};
-            return &IntType;
-        }
-        case Form::PointerType: {
-            Type& type = program.types.emplace_back(Type{Kind::Pointer, "pointer"});
-            pointers.emplace_back(&type, node->kids[0]);
-            return &type;
-        }
-        case Form::SetType:
-            TypeOf(node->kids[0]);
-            return &SetType;
-        case Form::RecordType: {
-            Type type{Kind::Record, "record"};
-            for (const Node* const field : node->kids) type.fields.push_back({field->text, TypeOf(field->type)});
-            return &program.types.emplace_back(type);
-        }
-        case Form::ArrayType: {
-            Type type{Kind::Array, "array", TypeOf(node->kids[0])};
-            if (node->kids.size() > 1) {
-                const Node& range = *node->kids[1];
-                type.kind = Kind::Fixed;
-                if (range.form != Form::Range) Fail("An array needs its bounds, as in array[0..9]");
-                type.low = number(range.kids[0]);
-                type.high = number(range.kids[1]);
-                if (type.high < type.low || type.high - type.low > (int64_t(1) << 30))
-                    Fail("This array has impossible bounds");
-            } else {
-                if (type.element == &AnyType) return &AnyArrayType;
-                for (const Type& old : program.types)  // the same wherever it is written
-                    if (old.kind == Kind::Array && old.element == type.element) return &old;
-            }
-            return &program.types.emplace_back(type);
-        }
-        default:
-            Fail("This is no type");
-    }
 }
 
 const Symbol* Generator::FindExact(std::string_view name) const {

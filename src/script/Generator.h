@@ -127,6 +127,11 @@ private:
     void EmitReturn();
     void CompileBody(const Node& node, Function& function, Body& inner);
     const Type* TypeOf(const Node* node);
+    const Type* NamedType(const std::string& name);
+    const Type* EnumType(const Node& node);
+    const Type* RangeType(const Node& range);
+    const Type* ArrayType(const Node& node);
+    std::pair<int64_t, int64_t> BoundsOf(const Type* type) const;
     static const Type* FindType(Program& program, const Scope* locals, const std::string& name);
     static Function* Signature(Program& program, const Node& node, const std::function<const Type*(const Node*)>& type);
 
@@ -157,11 +162,18 @@ private:
     const Function& Fitting(const Function& first, const std::vector<Node*>& args, size_t from);
     void EmitCall(const Function& function, uint16_t base, bool exact);
 
-    // Pascal's own: pointers, and routines that need to know the types of their values
     void FinishPointers();
     const Type* PointerTo(const Type* target);
+    // Pascal's own: pointers, and routines that need to know the types of their values
     Value AddressOf(const Node& node);
     Value Followed(Value value) const;
+    Value Ordinal(const Value& value);
+    Value FromOrdinal(const Value& number, const Type* type);
+    Value Constructed(const Node& node, const Type* type);
+    bool EachTyped(const Node& node);
+    const Type* NamedByValue(const Node& node);
+    Value Bound(const Node& node, bool high);
+    void SetLengths(uint16_t array, const Type* type, const std::vector<uint16_t>& lengths);
     bool PascalRoutine(const Node& node, const std::string& name, Value& result);
 
     // Statements

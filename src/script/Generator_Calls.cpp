@@ -21,7 +21,11 @@ bool Generator::IsArrayCall(const Node& node) const {
 }
 
 Generator::Value Generator::EvaluateFor(const Type* type, const Node& node, int wanted) {
-    if (module.language == Language::Pascal && node.form == Form::SetOf && type->element) return ArrayValue(node, type);
+    if (module.language == Language::Pascal && (node.form == Form::SetOf || node.form == Form::ObjectOf)) {
+        if (type->kind == Kind::Array || type->kind == Kind::Fixed || type->kind == Kind::Record)
+            return Constructed(node, type);
+        if (node.flag && node.kids.size() == 1) return EvaluateFor(type, *node.kids[0], wanted);  // only in brackets
+    }
     if (Basic() && node.form == Form::Resize) return Resized(node, type);
     if (Basic() && type->kind == Kind::Array && (node.form == Form::ArrayOf || IsArrayCall(node))) {  // Array(1, 2)
         Node list = node;
@@ -532,13 +536,7 @@ Generator::Value Generator::ArrayValue(const Node& node, const Type* type) {
 
 Generator::Value Generator::SetValue(const Node& node) {
     uint64_t bits[4] = {};
-    const auto number = [&](const Node& member) {
-        Value value = Evaluate(member);
-        if (value.type->kind == Kind::Text && value.literal)
-            return Literal(IntSlot(LetterCode(View(value.k))), &IntType);
-        if (value.type->kind == Kind::Text) return Emitted(Op::Code, &IntType, -1, Reg(value));
-        return Convert(value, &IntType);
-    };
+    const auto number = [&](const Node& member) { return Convert(Ordinal(Evaluate(member)), &IntType); };
     std::vector<std::pair<Value, Value>> later;
     for (const Node* const kid : node.kids) {
         const Value low = number(kid->form == Form::Range ? *kid->kids[0] : *kid);
@@ -566,9 +564,7 @@ Generator::Value Generator::SetValue(const Node& node) {
 
 bool Generator::Intrinsic(const Node& node, const std::string& name, Value& result) {
     if (module.language == Language::Pascal && PascalRoutine(node, name, result)) return true;
-    static constexpr std::string_view pascal[] = {"length",   "high", "low",  "setlength", "inc",     "dec",
-                                                  "ord",      "chr",  "succ", "pred",      "include", "exclude",
-                                                  "assigned", "abs",  "sqr",  "min",       "max",     "random"};
+    static constexpr std::string_view pascal[] = {"abs", "chr", "sqr", "min", "max", "random"};
     static constexpr std::string_view basic[] = {"len", "asc", "chr", "array", "isnothing", "abs", "iif", "if"};
     const auto contains = [&](const auto& list) {
         for (const std::string_view one : list)
@@ -621,93 +617,18 @@ bool Generator::Intrinsic(const Node& node, const std::string& name, Value& resu
         return true;
     }
     if (!count) Fail("'" + name + "' needs a value");
-    const Node& first = *node.kids[1];
-    if (name == "setlength") {
-        if (count < 2) Fail("'" + name + "' needs a length");
-        const Place place = PlaceOf(first);
-        if (place.type->kind == Kind::Text) {
-            result = CallStatic(*Find("(setlength)")->function, node.kids, 1, nullptr);
-            return true;
-        }
-        if (place.type->kind != Kind::Array) Fail("Only an array can get another length");
-        const uint16_t array = Reg(Load(place), NewRegister());
-        Emit(Op::SetLength, array, RegOf(Evaluate(*node.kids[2]), &IntType), 0, PointerSlot(place.type));
-        Store(place, {place.type, array});
-        if (count > 2) {  // an array of arrays
-            if (place.type->element->kind != Kind::Array || count > 3) Fail("The array has fewer dimensions");
-            const uint16_t index = NewRegister(3), length = RegOf(Evaluate(*node.kids[3]), &IntType);
-            Emit(Op::Length, index + 1u, array);
-            Emit(Op::Const, index, 0, 0, IntSlot(0));
-            const size_t start = Here(), end = Emit(Op::JumpLtI, index, index + 1u);
-            Emit(Op::GetItem, index + 2u, array, index);
-            Emit(Op::SetLength, index + 2u, length, 0, PointerSlot(place.type->element));
-            Emit(Op::SetItem, array, index, index + 2u);
-            Emit(Op::AddIK, index, index, 0, IntSlot(1));
-            JumpTo(start);
-            Land(end);
-        }
-        result = {};
-        return true;
-    }
-    if (name == "inc" || name == "dec") {
-        const Place place = PlaceOf(first);
-        const Value by = count > 1 ? Evaluate(*node.kids[2]) : Literal(IntSlot(1), &IntType);
-        Store(place, BinaryOf(name == "inc" ? "+" : "-", Load(place), by, -1));
-        result = {};
-        return true;
-    }
-    if (name == "include" || name == "exclude") {
-        if (count < 2) Fail("'" + name + "' needs a set and a member");
-        Node member = node;
-        member.form = Form::SetOf;
-        member.kids = {node.kids[2]};
-        const Place place = PlaceOf(first);
-        Store(place, BinaryOf(name == "include" ? "+" : "-", Load(place), SetValue(member), -1));
-        result = {};
-        return true;
-    }
-    const Value value = name == "assigned" ? EvaluateUncalled(first) : Evaluate(first);
+    const Value value = Evaluate(*node.kids[1]);
     const Kind kind = value.type->kind;
-    const auto length = [&] {
-        if (kind == Kind::Text) return Emitted(Op::Length, &IntType, -1, Reg(value), 1);
-        if (kind == Kind::Fixed) return Literal(IntSlot(value.type->high - value.type->low + 1), &IntType);
-        if (kind == Kind::Array) return Emitted(Op::Length, &IntType, -1, Reg(value));
-        if (kind != Kind::Any) Fail("'" + value.type->name + "' has no length");
-        return Emitted(Op::GetAny, &AnyType, -1, Reg(value), 0, TextLiteral("length").k);
-    };
-    if (name == "length" || name == "len") {
-        if (name == "len" && (kind <= Kind::Bool || kind == Kind::Any))
-            result = Emitted(Op::Length, &IntType, -1, RegOf(value, &TextType), 1);
-        else
-            result = length();
-    } else if (name == "high") {
-        if (kind == Kind::Fixed)
-            result = Literal(IntSlot(value.type->high), &IntType);
-        else if (kind == Kind::Text)
-            result = length();
-        else
-            result = Calculated(Op::SubI, &IntType, -1, Convert(length(), &IntType), Literal(IntSlot(1), &IntType));
-    } else if (name == "low") {
-        result = Literal(IntSlot(kind == Kind::Fixed ? value.type->low : kind == Kind::Text ? 1 : 0), &IntType);
-    } else if (name == "ord" || name == "asc") {
-        result = kind == Kind::Int || kind == Kind::Bool ? Value{&IntType, Reg(value)}
-                                                         : Emitted(Op::Code, &IntType, -1, RegOf(value, &TextType));
-    } else if (name == "chr") {
-        result = Emitted(Op::Letter, &TextType, -1, RegOf(value, &IntType));
-    } else if (name == "succ" || name == "pred") {
-        result = BinaryOf(name == "succ" ? "+" : "-", value, Literal(IntSlot(1), &IntType), -1);
-    } else if (name == "assigned") {
-        if (kind != Kind::Host && kind != Kind::Class && kind != Kind::Pointer && kind != Kind::Array &&
-            !value.type->signature)
-            Fail("'Assigned' needs an object");
-        if (value.type->signature)
-            result = Convert(value, &BoolType);
-        else
-            result = Calculated(Op::NeI, &BoolType, -1, value, Literal({}, &IntType));
+    if (name == "chr") {
+        result = Emitted(Op::Letter, &CharType, -1, RegOf(value, &IntType));
+    } else if (name == "asc") {
+        result = Emitted(Op::Code, &IntType, -1, RegOf(value, &TextType));
     } else if (name == "isnothing") {
         result = Calculated(Op::EqA, &BoolType, -1, Convert(value, &AnyType), Literal(Null, &AnyType));
+    } else if (kind == Kind::Array) {
+        result = Emitted(Op::Length, &IntType, -1, Reg(value));
     } else {
-        Fail("'" + name + "' is unknown");
+        result = Emitted(Op::Length, &IntType, -1, RegOf(value, &TextType), 1);
     }
     return true;
 }

@@ -1,24 +1,9 @@
-// What only Pascal has: pointers, and routines that need to know the types of their values.
+// What only Pascal has: pointers, characters that count, loops over types, and routines that need to know their types.
+#include <algorithm>
+
 #include "script/Generator.h"
 
 namespace script {
-
-// Pointers may be declared before what they point to.
-void Generator::FinishPointers() {
-    for (const auto& [type, node] : std::exchange(pointers, {})) {
-        const Type* const target = TypeOf(node);
-        type->element = target;
-        type->name = "^" + target->name;
-        if (target->kind != Kind::Fixed && target->kind != Kind::Record) type->fields = {{"^", target}};
-    }
-}
-
-const Type* Generator::PointerTo(const Type* target) {
-    for (const Type& type : program.types)
-        if (type.kind == Kind::Pointer && type.element == target) return &type;
-    Type type{Kind::Pointer, "^" + target->name, target};
-    return &program.types.emplace_back(type);
-}
 
 // Only records and arrays lie in memory of their own.
 Generator::Value Generator::AddressOf(const Node& node) {
@@ -35,25 +20,220 @@ Generator::Value Generator::Followed(Value value) const {
     return value;
 }
 
-bool Generator::PascalRoutine(const Node& node, const std::string& name, Value& result) {
-    const size_t count = node.form == Form::Call ? node.kids.size() - 1 : 0;
-    if (count == 0) return false;
-    const Node& first = *node.kids[1];
-    result = {};
-    if (name == "freeandnil") {
-        const Place place = PlaceOf(first);
-        module.nodes.push_back({Form::Member, node.line, "free", {node.kids[1]}});
-        Evaluate(module.nodes.back());
-        Store(place, Literal({}, &NilType));
-    } else if (name == "new" || name == "dispose") {
-        const Place place = PlaceOf(first);
-        if (place.type->kind != Kind::Pointer) Fail("'" + name + "' needs a pointer");
-        if (name == "dispose") return true;  // the memory is given back when nothing points to it
-        const bool plain = !place.type->fields.empty();
-        Store(place, Emitted(plain ? Op::NewInstance : Op::New, place.type, -1, 0, 0,
-                             PointerSlot(plain ? place.type : place.type->element)));
+// Characters and conditions as numbers, and back.
+Generator::Value Generator::Ordinal(const Value& value) {
+    if (module.language != Language::Pascal) return value;
+    if (value.type->kind == Kind::Text)
+        return value.literal ? Literal(IntSlot(LetterCode(View(value.k))), &IntType)
+                             : Emitted(Op::Code, &IntType, -1, Reg(value));
+    if (value.type->kind != Kind::Bool) return value;
+    Value number = value;
+    number.type = &IntType;
+    return number;
+}
+Generator::Value Generator::FromOrdinal(const Value& number, const Type* type) {
+    if (type->kind == Kind::Text)
+        return number.literal && number.k.i >= 0 && number.k.i < 0x110000
+                   ? TextLiteral(LetterText(unsigned(number.k.i)))
+                   : Emitted(Op::Letter, type, -1, Reg(number));
+    Value value = number;
+    if (type->kind == Kind::Int || type->kind == Kind::Bool) value.type = type;
+    return value;
+}
+
+// "(1, 2, 3)" and "(x: 1; y: 2)", as constants have them, and "[1, 2, 3]".
+Generator::Value Generator::Constructed(const Node& node, const Type* type) {
+    if (type->kind != Kind::Record) {
+        if (node.form == Form::ObjectOf) Fail("These values are those of a record");
+        return ArrayValue(node, type);
+    }
+    if (node.form != Form::ObjectOf) Fail("A record needs the names of its fields: (x: 1; y: 2)");
+    const uint16_t result = NewRegister();
+    Emit(Op::New, result, 0, 0, PointerSlot(type));
+    for (size_t i = 0; i + 1 < node.kids.size(); i += 2) {
+        size_t at = 0;
+        while (at < type->fields.size() && type->fields[at].name != node.kids[i]->text) at++;
+        if (at == type->fields.size()) Fail("'" + type->name + "' has no '" + node.kids[i]->text + "'");
+        const size_t next = body->next;
+        Place place;
+        place.kind = Place::Field;
+        place.type = type->fields[at].type;
+        place.container = result;
+        place.k = IntSlot(int64_t(at));
+        Store(place, EvaluateFor(place.type, *node.kids[i + 1]));
+        body->next = next;
+    }
+    return {type, result, false, {}, true};
+}
+
+// "for x in ..." over a type, a set or an array, whose elements keep their types. Texts are left to the other way.
+bool Generator::EachTyped(const Node& node) {
+    const Node& what = *node.kids[1];
+    const auto make = [&](Form form, std::vector<Node*> kids, const char* text = "") {
+        module.nodes.push_back({form, node.line, text, std::move(kids)});
+        return &module.nodes.back();
+    };
+    if (NamedByValue(what)) {
+        Node* const low = make(Form::Call, {make(Form::Name, {}, "low"), node.kids[1]});
+        Node* const high = make(Form::Call, {make(Form::Name, {}, "high"), node.kids[1]});
+        Count(*make(Form::Count, {node.kids[0], low, high, nullptr, node.kids[2]}));
+        return true;
+    }
+    const Type* const type = what.form == Form::SetOf ? &SetType : TypeOfValue(what);
+    const bool set = type->kind == Kind::Set;
+    if (!set && type->kind != Kind::Array && type->kind != Kind::Fixed) return false;
+    const uint16_t list = Reg(Evaluate(what), NewRegister()), position = NewRegister(2);
+    const size_t count = position + 1u;
+    Emit(Op::Const, position, 0, 0, IntSlot(type->kind == Kind::Fixed ? type->low : 0));
+    if (type->kind == Kind::Array)
+        Emit(Op::Length, count, list);
+    else
+        Emit(Op::Const, count, 0, 0, IntSlot(set ? 256 : type->high + 1));
+    const size_t start = Here(), end = Emit(Op::JumpLtI, position, count);
+    const Place variable = PlaceOf(*node.kids[0]);
+    size_t skip = 0;
+    if (set) {
+        skip = Emit(Op::JumpIfNot, Reg(Emitted(Op::InSet, &BoolType, -1, position, list)));
+        Store(variable, FromOrdinal({&IntType, position}, variable.type));
     } else {
-        return false;
+        Value element = Emitted(Op::GetItem, type->element, -1, list, position);
+        element.fresh = false;
+        Store(variable, element);
+    }
+    BodyOf(node.kids[2]);
+    const Loop loop = body->loops.back();
+    body->loops.pop_back();
+    Land(loop.continues);
+    if (set) Land(skip);
+    Emit(Op::AddIK, position, position, 0, IntSlot(1));
+    JumpTo(start);
+    Land(end);
+    Land(loop.breaks);
+    return true;
+}
+
+// The type that a name stands for; null when it is a value.
+const Type* Generator::NamedByValue(const Node& node) {
+    if (node.form != Form::Name) return nullptr;
+    const Symbol* const symbol = Find(node.text);
+    if (symbol) return symbol->place == Symbol::TypeName ? symbol->type : nullptr;
+    return FindType(program, nullptr, node.text);
+}
+
+// Low(x) and High(x)
+Generator::Value Generator::Bound(const Node& node, bool high) {
+    const Type* named = NamedByValue(node);
+    const Type* type = named ? named : TypeOfValue(node);
+    if (type->kind == Kind::Fixed) named = type = type->index ? type->index : &IntType;
+    const bool text = type->kind == Kind::Text && type != &CharType && type->high < type->low;
+    if (type->kind == Kind::Array || type->kind == Kind::Any || (text && !named)) {
+        if (!high) return Literal(IntSlot(text), &IntType);
+        const Value array = Evaluate(node);
+        if (text) return Emitted(Op::Length, &IntType, -1, Reg(array), 1);
+        const Value length =
+            type->kind == Kind::Any
+                ? Convert(Emitted(Op::GetAny, &AnyType, -1, Reg(array), 0, TextLiteral("length").k), &IntType)
+                : Emitted(Op::Length, &IntType, -1, Reg(array));
+        return Calculated(Op::SubI, &IntType, -1, length, Literal(IntSlot(1), &IntType));
+    }
+    const auto [first, last] = BoundsOf(type);
+    return FromOrdinal(Literal(IntSlot(high ? last : first), &IntType), type);
+}
+
+// SetLength(a, 3, 4): the arrays in the array get theirs as well.
+void Generator::SetLengths(uint16_t array, const Type* type, const std::vector<uint16_t>& lengths) {
+    if (type->kind != Kind::Array) Fail("The array has fewer dimensions");
+    Emit(Op::SetLength, array, lengths[0], 0, PointerSlot(type));
+    if (lengths.size() < 2) return;
+    const uint16_t index = NewRegister(2), inner = index + 1;
+    Emit(Op::Const, index, 0, 0, IntSlot(0));
+    const size_t start = Here(), end = Emit(Op::JumpLtI, index, lengths[0]);
+    Emit(Op::GetItem, inner, array, index);
+    SetLengths(inner, type->element, {lengths.begin() + 1, lengths.end()});
+    Emit(Op::SetItem, array, index, inner);
+    Emit(Op::AddIK, index, index, 0, IntSlot(1));
+    JumpTo(start);
+    Land(end);
+}
+
+bool Generator::PascalRoutine(const Node& node, const std::string& name, Value& result) {
+    static constexpr std::string_view known[] = {"length",  "high",     "low",        "setlength", "inc",
+                                                 "dec",     "ord",      "succ",       "pred",      "include",
+                                                 "exclude", "assigned", "freeandnil", "new",       "dispose"};
+    if (std::find(std::begin(known), std::end(known), name) == std::end(known)) return false;
+    const size_t count = node.form == Form::Call ? node.kids.size() - 1 : 0;
+    if (!count) Fail("'" + name + "' needs a value");
+    const Node& first = *node.kids[1];
+    const auto second = [&] {
+        if (count < 2) Fail("'" + name + "' needs two values");
+        return Evaluate(*node.kids[2]);
+    };
+    result = {};
+    if (name == "low" || name == "high") {
+        result = Bound(first, name == "high");
+    } else if (name == "length") {
+        const Value value = Evaluate(first);
+        const Kind kind = value.type->kind;
+        if (kind == Kind::Fixed)
+            result = Literal(IntSlot(value.type->high - value.type->low + 1), &IntType);
+        else if (kind == Kind::Text || kind == Kind::Array)
+            result = Emitted(Op::Length, &IntType, -1, Reg(value), kind == Kind::Text);
+        else if (kind == Kind::Any)
+            result = Emitted(Op::GetAny, &AnyType, -1, Reg(value), 0, TextLiteral("length").k);
+        else
+            Fail("'" + value.type->name + "' has no length");
+    } else if (name == "ord") {
+        result = Convert(Ordinal(Evaluate(first)), &IntType);
+        result.type = &IntType;
+    } else if (name == "succ" || name == "pred") {
+        const Value value = Evaluate(first);
+        const Value next = BinaryOf(name == "succ" ? "+" : "-", Ordinal(value), Literal(IntSlot(1), &IntType), -1);
+        result = FromOrdinal(next, value.type);
+    } else if (name == "assigned") {
+        const Value value = EvaluateUncalled(first);
+        const Kind kind = value.type->kind;
+        if (value.type->signature || kind == Kind::Any)
+            result = Convert(value, &BoolType);
+        else if (kind == Kind::Host || kind == Kind::Class || kind == Kind::Pointer || kind == Kind::Array)
+            result = Calculated(Op::NeI, &BoolType, -1, value, Literal({}, &IntType));
+        else
+            Fail("'Assigned' needs an object");
+    } else {
+        const Place place = PlaceOf(first);
+        const Kind kind = place.type->kind;
+        if (name == "inc" || name == "dec") {
+            const Value by = count > 1 ? second() : Literal(IntSlot(1), &IntType), old = Load(place);
+            const Value changed = BinaryOf(name == "inc" ? "+" : "-", Ordinal(old), by, -1);
+            Store(place, FromOrdinal(changed, place.type));
+        } else if (name == "include" || name == "exclude") {
+            if (count < 2) Fail("'" + name + "' needs a set and a member");
+            Node member = node;
+            member.form = Form::SetOf;
+            member.kids = {node.kids[2]};
+            Store(place, BinaryOf(name == "include" ? "+" : "-", Load(place), SetValue(member), -1));
+        } else if (name == "setlength" && kind == Kind::Text) {
+            if (count != 2) Fail("A text has one length");
+            result = CallStatic(*Find("(setlength)")->function, node.kids, 1, nullptr);
+        } else if (name == "setlength") {
+            if (kind != Kind::Array) Fail("Only an array can get another length");
+            if (count < 2) Fail("'SetLength' needs a length");
+            const uint16_t array = Reg(Load(place), NewRegister());
+            std::vector<uint16_t> lengths;
+            for (size_t i = 2; i <= count; i++)
+                lengths.push_back(RegOf(Evaluate(*node.kids[i]), &IntType, NewRegister()));
+            SetLengths(array, place.type, lengths);
+            Store(place, {place.type, array});
+        } else if (name == "freeandnil") {
+            module.nodes.push_back({Form::Member, node.line, "free", {node.kids[1]}});
+            Evaluate(module.nodes.back());
+            Store(place, Literal({}, &NilType));
+        } else {
+            if (kind != Kind::Pointer || !place.type->element) Fail("'" + name + "' needs a pointer");
+            if (name == "dispose") return true;  // the memory is given back when nothing points to it
+            const bool plain = !place.type->fields.empty();
+            Store(place, Emitted(plain ? Op::NewInstance : Op::New, place.type, -1, 0, 0,
+                                 PointerSlot(plain ? place.type : place.type->element)));
+        }
     }
     return true;
 }

@@ -248,68 +248,34 @@ void Generator::ForLoop(const Node& node) {
 void Generator::Count(const Node& node) {
     if (Basic()) return CountInBasic(node);
     const Place variable = PlaceOf(*node.kids[0]);
+    const Kind kind = variable.type->kind;
     if (variable.kind != Place::Variable) Fail("A loop needs a plain variable");
-    if (variable.type->kind == Kind::Text) {
-        const uint16_t from = RegOf(Evaluate(*node.kids[1]), &TextType), to = RegOf(Evaluate(*node.kids[2]), &TextType);
-        const uint16_t counter = NewRegister(2);
-        Emit(Op::Code, counter, from);
-        Emit(Op::Code, counter + 1u, to);
-        const size_t end = Emit(node.flag ? Op::GeI : Op::LeI, NewRegister(), counter, counter + 1u);
-        const size_t skip = Emit(Op::JumpIfNot, body->next - 1);
-        const size_t start = end + 2;
-        Store(variable, Emitted(Op::Letter, &TextType, -1, counter));
-        BodyOf(node.kids[4]);
-        const Loop loop = body->loops.back();
-        body->loops.pop_back();
-        Land(loop.continues);
-        JumpTo(start, node.flag ? Op::CountDown : Op::CountUp, counter, counter + 1u);
-        Land(skip);
-        return Land(loop.breaks);
-    }
-    const bool whole = variable.type->kind == Kind::Int && !node.kids[3];
-    if (!whole && variable.type->kind != Kind::Int && variable.type->kind != Kind::Real &&
-        variable.type->kind != Kind::Any)
-        Fail("A loop counts with numbers");
-    const Type* const type = whole ? &IntType : &RealType;
+    if (kind != Kind::Int && kind != Kind::Bool && kind != Kind::Text && kind != Kind::Any)
+        Fail("A loop counts with whole numbers");
     const Symbol& symbol = variable.symbol;
-    const bool direct = (symbol.place == Symbol::Register || (symbol.place == Symbol::Global && body->main)) &&
-                        (whole || variable.type->kind != Kind::Int);
+    const bool direct =
+        kind == Kind::Int && (symbol.place == Symbol::Register || (symbol.place == Symbol::Global && body->main));
     // The end is found before the variable changes: for i := 0 to i.
-    const uint16_t first = RegOf(Evaluate(*node.kids[1]), type, NewRegister());
-    const uint16_t last = RegOf(Evaluate(*node.kids[2]), type, NewRegister());
-    uint16_t step = 0;
-    size_t skip;
+    const uint16_t first = RegOf(Ordinal(Evaluate(*node.kids[1])), &IntType, NewRegister());
+    const uint16_t last = RegOf(Ordinal(Evaluate(*node.kids[2])), &IntType, NewRegister());
     const uint16_t test = NewRegister();
-    if (whole) {
-        Emit(node.flag ? Op::GeI : Op::LeI, test, first, last);
-        skip = Emit(Op::JumpIfNot, test);
-    } else {
-        const Value given =
-            node.kids[3] ? Convert(Evaluate(*node.kids[3]), &RealType) : Literal(RealSlot(1), &RealType);
-        step = Reg(given, NewRegister());
-        // (last - first) * step: below zero when there is nothing to count
-        Emit(Op::SubR, test, last, first);
-        Emit(Op::MulR, test, test, step);
-        Emit(Op::GeRK, test, test, 0, RealSlot(0));
-        skip = Emit(Op::JumpIfNot, test);
-    }
+    Emit(node.flag ? Op::GeI : Op::LeI, test, first, last);
+    const size_t skip = Emit(Op::JumpIfNot, test);
     const uint16_t counter = direct ? uint16_t(symbol.index) : first;
     if (direct) Emit(Op::Move, counter, first);
     const size_t start = Here();
-    if (!direct) Store(variable, Value{type, counter});
+    if (!direct) Store(variable, FromOrdinal({&IntType, counter}, variable.type));
     BodyOf(node.kids[4]);
     const Loop loop = body->loops.back();
     body->loops.pop_back();
     Land(loop.continues);
-    if (direct && variable.type->kind == Kind::Any) {  // the body may have put anything there
-        Emit(Op::FromAny, counter, counter, 0, PointerSlot(&RealType));
-    }
-    JumpTo(start, !whole ? Op::CountStep : node.flag ? Op::CountDown : Op::CountUp, counter, last, step);
+    JumpTo(start, node.flag ? Op::CountDown : Op::CountUp, counter, last);
     Land(skip);
     Land(loop.breaks);
 }
 
 void Generator::Each(const Node& node) {
+    if (module.language == Language::Pascal && EachTyped(node)) return;
     const uint16_t list = RegOf(Evaluate(*node.kids[1]), &AnyType), items = NewRegister(3);
     const size_t position = items + 1u, count = items + 2u;
     const bool live = JavaScript() && !node.flag;  // sees what the loop itself adds

@@ -188,7 +188,7 @@ Generator::Place Generator::PlaceOf(const Node& node) {
         const Value index = Evaluate(*node.kids[i]);
         if (type->kind == Kind::Fixed || type->kind == Kind::Array) {
             place.kind = Place::Item;
-            place.index = RegOf(index, &IntType);
+            place.index = RegOf(Ordinal(index), &IntType);
             place.type = type->element;
         } else if (type->kind == Kind::Text && module.language == Language::Pascal) {
             place.owner = std::make_shared<Place>(PlaceOf(*node.kids[0]));
@@ -222,7 +222,7 @@ Generator::Value Generator::Load(const Place& place, int wanted) {
             return value;
         }
         case Place::Letter:
-            return Emitted(Op::GetLetter, &TextType, wanted, place.container, place.index, place.k);
+            return Emitted(Op::GetLetter, &CharType, wanted, place.container, place.index, place.k);
         case Place::AnyMember:
             return Emitted(Op::GetAny, &AnyType, wanted, place.container, place.index, place.k);
         case Place::AnyItem:

@@ -110,12 +110,25 @@ private:
     // What a variable begins with; arrays may have (1, 2, 3).
     Node* Initial(const Node* type) {
         const Deeper deeper(*this);
-        if (!type || type->form != Form::ArrayType || !Accept("(")) return Expression();
+        const Token* const start = now;
+        if (!type || !Accept("(")) return Expression();
         Node* const list = New(Form::SetOf);
-        do list->kids.push_back(Initial(type->kids[0]));
-        while (Accept(","));
+        list->flag = true;
+        if (now->kind == TokenKind::Name && now[1].text == ":") {
+            list->form = Form::ObjectOf;
+            do {
+                list->kids.push_back(New(Form::Text, {}, Name()));
+                Expect(":");
+                list->kids.push_back(Initial(type));
+            } while (Accept(";") && !Is(")"));
+        } else {
+            do list->kids.push_back(Initial(type));
+            while (Accept(","));
+        }
         Expect(")");
-        return list;
+        if (list->kids.size() > 1 || type->form == Form::ArrayType || Is(")")) return list;
+        now = start;  // only an expression that begins with a bracket
+        return Expression();
     }
 
     Node* Type() {
@@ -128,8 +141,7 @@ private:
                 Expect("]");
             }
             Expect("of");
-            if (Accept("const")) Fail("'array of const' is not supported");
-            Node* type = Type();
+            Node* type = Accept("const") ? New(Form::NamedType, {}, "variant") : Type();
             if (ranges.empty()) return New(Form::ArrayType, {type});
             for (size_t i = ranges.size(); i--;) type = New(Form::ArrayType, {type, ranges[i]});
             return type;
@@ -148,8 +160,10 @@ private:
         }
         if (Accept("(")) {
             Node* const type = New(Form::EnumType);
-            do type->kids.push_back(New(Form::Name, {}, Name()));
-            while (Accept(","));
+            do {
+                type->kids.push_back(New(Form::Name, {}, Name()));
+                if (Accept("=")) type->kids.back()->kids = {Sum()};
+            } while (Accept(","));
             Expect(")");
             return type;
         }
@@ -168,8 +182,9 @@ private:
         }
         if (now->kind == TokenKind::Name && !(now[1].kind == TokenKind::Sign && now[1].text == ".."))
             return New(Form::NamedType, {}, Name());
-        Range();  // a part of the integers
-        return New(Form::NamedType, {}, "integer");
+        Node* const range = Range();
+        if (range->form != Form::Range) Fail("A type is expected before " + Found());
+        return range;
     }
 
     Node* Class() {

@@ -11,7 +11,7 @@ namespace script {
 
 const Type VoidType{Kind::Void, "nothing"}, IntType{.kind = Kind::Int, .name = "integer", .bytes = 4},
     RealType{Kind::Real, "real"}, BoolType{Kind::Bool, "boolean"}, TextType{Kind::Text, "string"},
-    SetType{Kind::Set, "set"}, AnyType{Kind::Any, "variant"}, NilType{Kind::Nil, "nil"},
+    CharType{Kind::Text, "char"}, SetType{Kind::Set, "set"}, AnyType{Kind::Any, "variant"}, NilType{Kind::Nil, "nil"},
     AnyArrayType{Kind::Array, "array", &AnyType}, FreedType{Kind::Class, "freed object"},
     BasicBoolType{Kind::Bool, "boolean"};
 

@@ -49,7 +49,8 @@ struct Type {
     Kind kind = Kind::Void;
     std::string name;
     const Type* element = nullptr;  // of arrays and pointers
-    int64_t low = 0, high = -1;     // of arrays of a fixed length
+    int64_t low = 0, high = -1;     // of arrays of a fixed length, enumerations and parts of other types
+    const Type* index = nullptr;    // of arrays of a fixed length: what counts them
     // Of records and classes; those of the base class first. A pointer to a plain value has a record with this one.
     std::vector<Field> fields{};
     const HostClass* host = nullptr;
@@ -58,7 +59,7 @@ struct Type {
     bool isUnsigned = false;
     const Function* signature = nullptr;  // of variables that hold routines; their values are those of the type Any
 };
-extern const Type VoidType, IntType, RealType, BoolType, TextType, SetType, AnyType, NilType, AnyArrayType,
+extern const Type VoidType, IntType, RealType, BoolType, TextType, CharType, SetType, AnyType, NilType, AnyArrayType,
     FreedType,      // of objects that are freed
     BasicBoolType;  // is written "True" and counts as -1
 
