@@ -44,8 +44,11 @@ void BasicParser::Run() {
         SkipLines();
         if (now->kind == TokenKind::End) break;
         if (Accept("imports") || Accept("uses")) {
-            do root->kids.push_back(New(Form::Uses, {}, Name()));
-            while (Accept(","));
+            do {
+                Node* const unit = New(Form::Uses, {}, Name());
+                if (unit->text != "system" && unit->text != "microsoft") root->kids.push_back(unit);
+                while (Accept(".")) Name();
+            } while (Accept(","));
         } else if ((Is("module") || Is("namespace")) && now[1].kind == TokenKind::Name) {
             now += 2;
         } else if (Accept2("end", "module") || Accept2("end", "namespace")) {
@@ -70,6 +73,7 @@ void BasicParser::Run() {
     }
     root->kids.insert(root->kids.begin(), constants.begin(), constants.end());
     CheckDepth(module);
+    SettleTypes();
     SettleArrays();
     SettleParameters();
 }
@@ -78,6 +82,46 @@ bool BasicParser::Accept2(std::string_view first, std::string_view second) {
     if (!Is(first) || now[1].kind != TokenKind::Name || now[1].text != second) return false;
     now += 2;
     return true;
+}
+
+// "Dim dog As New Dog": the type gives way and gets a name of its own. Where no variable hides it, its name still means
+// the type.
+void BasicParser::SettleTypes() {
+    const auto declares = [](const Node* root, const std::string& name) {
+        bool found = false;
+        const std::function<void(const Node*)> look = [&](const Node* node) {
+            if (!node || (node != root && (node->form == Form::Function || node->form == Form::TypeName))) return;
+            const bool names = node->form == Form::Var || node->form == Form::Param;
+            const bool implies = node->form == Form::Assign || node->form == Form::Count || node->form == Form::Each;
+            found |= names && node->text == name;
+            found |= implies && node->kids[0]->form == Form::Name && node->kids[0]->text == name;
+            for (const Node* const kid : node->kids) look(kid);
+        };
+        look(root);
+        return found;
+    };
+    for (Node* const type : module.root->kids) {
+        if (type->form != Form::TypeName) continue;
+        const std::string old = type->text, changed = old + "~1";
+        const bool everywhere = declares(module.root, old);
+        bool hidden = everywhere;
+        for (const Node* const one : routines) hidden |= declares(one, old);
+        if (!hidden) continue;
+        type->text = changed;
+        const std::function<void(Node*, bool)> rename = [&](Node* node, bool hides) {
+            if (!node) return;
+            if (node->form == Form::Function) hides = everywhere || declares(node, old);
+            const bool names = node->form == Form::NamedType || node->form == Form::ClassType ||
+                               node->form == Form::On || (node->form == Form::Name && !hides);
+            if (names && node->text == old) node->text = changed;
+            if ((node->form == Form::New && node->kids[0]->text == old) ||
+                (node->form == Form::Binary && node->text == "is" && node->kids[1]->text == old))
+                node->kids[node->form == Form::Binary]->text = changed;
+            if (node->type) rename(node->type, hides);
+            for (Node* const kid : node->kids) rename(kid, hides);
+        };
+        rename(module.root, everywhere);
+    }
 }
 
 // What "a()" leaves open: how many dimensions the array has shows where it is used.
@@ -297,6 +341,7 @@ void BasicParser::Record() {
         Accept("dim");
         do {
             Node* const field = Variable(Form::Param);
+            if (!field->type) field->type = New(Form::NamedType, {}, "variant");
             Node* const size = field->kids[0];
             field->kids.clear();
             if (size && size->form == Form::Resize) {
@@ -337,6 +382,7 @@ void BasicParser::Class() {
     type->entry = now[-1].written;
     types.push_back(type);
     Node* const members = type->type = New(Form::ClassType);
+    members->number = word == "structure";
     for (;;) {
         SkipLines();
         if (now->kind == TokenKind::End) Fail("'End Class' is missing at the end of the script");

@@ -51,6 +51,7 @@ private:
     void Parameters(Node* function);
     void Variables(Node* block, bool isStatic);
     Node* Variable(Form form);
+    void SettleTypes();
     void SettleArrays();
     void SettleParameters();
 

@@ -173,7 +173,19 @@ Node* BasicParser::Object() {
         }
     }
     if (Is("{")) return List();
-    return made;
+    if (!Is("with") || now[1].text != "{") return made;
+    // New Thing With {.A = 1, .B = 2}
+    now += 2;
+    const std::string object = "(new " + std::to_string(module.nodes.size()) + ")";
+    Node* steps = New(Form::Assign, {Named(object), made}, "=");
+    while (!Accept("}")) {
+        Expect(".");
+        Node* const member = New(Form::Member, {Named(object)}, Name());
+        Expect("=");
+        steps = New(Form::Binary, {steps, New(Form::Assign, {member, Expression()}, "=")}, ",");
+        if (!Is("}")) Expect(",");
+    }
+    return New(Form::Binary, {steps, Named(object)}, ",");
 }
 
 Node* BasicParser::List() {

@@ -82,6 +82,8 @@ Node* BasicParser::Plain(Node* start) {
     if (Accept2("select", "case")) return Select(start);
     if (Is("try") && now[1].kind == TokenKind::Line) return Try(start);
     if (Is("with") && now[1].kind != TokenKind::Sign) return With(start);
+    if (Accept("end") || (Is("stop") && now[1].kind == TokenKind::Line && Accept("stop")))
+        return Put(start, Form::Evaluate, {New(Form::Call, {Named("(end)")})});
     if (Accept("throw")) return Put(start, Form::Raise, {AtEnd() ? nullptr : Expression()});
     if (Accept("return")) return Put(start, Form::Return, {AtEnd() ? nullptr : Expression()});
     if ((Is("exit") || Is("continue")) && now[1].kind == TokenKind::Name) return Leave(start);
@@ -130,7 +132,22 @@ Node* BasicParser::Simple(Node* start) {
         return (next.kind == TokenKind::Sign && next.text != "." && next.text != ":" && !next.text.ends_with("=")) ||
                (next.kind == TokenKind::Name && next.text != "else");
     };
+    // What is written elsewhere goes where the host prints.
+    if ((Is("console") || Is("debug") || Is("wscript")) && now[1].text == ".") now += 2;
+    const bool elsewhere = now[-1].text == "." && (Is("writeline") || Is("write") || Is("print") || Is("echo"));
     Node* target = opensValue() ? Named(Name()) : Postfix();
+    if (elsewhere && target->form == Form::Call) {
+        target->kids[0]->text = "print";
+        if (target->kids.size() < 2) target->kids.push_back(Text(""));
+        if (target->kids.size() > 2) {  // Console.WriteLine("{0}", a)
+            Node* const format = New(Form::Member, {Named("string")}, "format");
+            Node* const text = New(Form::Call, target->kids);
+            text->kids[0] = format;
+            target->kids = {target->kids[0], text};
+        }
+    } else if (elsewhere) {
+        target->text = "print";
+    }
     static constexpr struct {
         std::string_view sign, meant;
     } assignments[] = {{"=", "="},   {"+=", "+="},  {"-=", "-="},    {"*=", "*="},    {"/=", "/="},

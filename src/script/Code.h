@@ -178,7 +178,7 @@ enum class Op : uint16_t {
     CallLibrary,
     CallAny,
     CallMethod,  // at a; b: closure or count
-    CallMember,  // Basic: the same, or reads a member
+    CallMember,  // Basic: the same, or reads a member; c: the last value is stored in it
     NewObject,   // a = what "new" hands to the function b
     Delete,
     InstanceOf,  // a = b[c] was deleted; a = b is of the class c, or of the host's class k
@@ -292,6 +292,7 @@ struct ClassDetails {
     std::map<std::string, Member, std::less<>> members{};  // with those of the base class
     std::vector<const Function*> table{nullptr};           // of the virtual methods; the first is the destructor
     const Member* indexed = nullptr;                       // what object[i] means
+    bool isStructure = false;                              // its objects are values
     bool isError = false;                                  // Exception, or a class that inherits from it
     std::vector<const Type*> errors{};                     // of Exception: the classes of the machine's own errors
 };

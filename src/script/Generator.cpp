@@ -129,7 +129,7 @@ void Generator::DeclareVariable(const std::string& name, const Type* type, bool 
         if (program.globalCount >= Machine::Globals) Fail("The script has too many variables");
         const size_t index = program.globalCount++;
         own[name] = {Symbol::Global, index, type, {}, nullptr, fixed};
-        if (type->kind == Kind::Fixed || type->kind == Kind::Record)
+        if (IsCopied(type))
             Emit(Op::New, index, 0, 0, PointerSlot(type));
         else if (const Slot first = Beginning(type); first.bits)
             Emit(Op::Const, index, 0, 0, first);
@@ -141,7 +141,7 @@ void Generator::DeclareVariable(const std::string& name, const Type* type, bool 
     }
     const uint16_t index = NewRegister();
     body->scope[name] = {shared ? Symbol::Cell : Symbol::Register, index, type, {}, nullptr, fixed};
-    if (type->kind == Kind::Fixed || type->kind == Kind::Record)
+    if (IsCopied(type))
         Emit(Op::New, index, 0, 0, PointerSlot(type));
     else if (const Slot first = Beginning(type); first.bits)
         Emit(Op::Const, index, 0, 0, first);
@@ -158,7 +158,8 @@ void Generator::Hoist(const Node* node) {
         if (!name || name->form != Form::Name || name->text == body->function->name) return;
         const Symbol* const known = Find(name->text);
         if (known && (!known->function || FindExact(name->text))) return;
-        if (module.declared) Fail("'" + name->text + "' isn't declared, as 'Option Explicit' wants it");
+        if (module.declared && name->text[0] != '(')
+            Fail("'" + name->text + "' isn't declared, as 'Option Explicit' wants it");
         DeclareVariable(name->text, &AnyType);
     };
     if (IsStatic(*node))
@@ -346,7 +347,7 @@ void Generator::CompileBody(const Node& node, Function& function, Body& inner) {
     }
     if (function.result->kind != Kind::Void) {
         inner.result = NewRegister();
-        if (function.result->kind == Kind::Fixed || function.result->kind == Kind::Record)
+        if (IsCopied(function.result))
             Emit(Op::New, size_t(inner.result), 0, 0, PointerSlot(function.result));
         else if (const Slot first = Beginning(function.result); first.bits)
             Emit(Op::Const, size_t(inner.result), 0, 0, first);

@@ -71,6 +71,7 @@ private:
             AnyItem,
             Property,
             ClassProperty,
+            MemberItem,  // Basic: an element of an object's member, both found when the script runs
             Target
         } kind = Variable;
         Symbol symbol;
@@ -139,6 +140,7 @@ private:
     using ClassMember = ClassDetails::Member;
     void AnnounceClass(const Node& node);
     void DeclareClass(Type* type);
+    bool HoldsUnfinished(const Type* type);
     void DeclareField(Type& type, const Node& node);
     void DeclareMethod(Type& type, const Node& node);
     void DeclareProperty(Type& type, const Node& node);
@@ -259,6 +261,8 @@ private:
     bool Calls(const Node* node) const;
     bool IsArrayCall(const Node& node) const;
     Value MemberInBasic(const Value& self, const std::string& name, const std::vector<Node*>& args, size_t first);
+    bool MemberItem(const Node& node, Place& place);
+    Value CallMember(const Place& place, const Value* stored);
     void PrepareOnError(const std::vector<Node*>& nodes);
     void OnError(const Node& node);
     void CountInBasic(const Node& node);

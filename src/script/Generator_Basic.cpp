@@ -22,7 +22,7 @@ Generator::Value Generator::Library(std::string_view name, std::initializer_list
 Generator::Value Generator::Copied(const Value& value) {
     const Kind kind = value.type->kind;
     if (module.language != Language::Basic || value.fresh || value.literal ||
-        (kind != Kind::Any && kind != Kind::Array && kind != Kind::Record) || value.type->signature)
+        (kind != Kind::Any && kind != Kind::Array && !IsCopied(value.type)) || value.type->signature)
         return value;
     return Emitted(Op::CopyValue, value.type, -1, value.reg, 20, PointerSlot(value.type));
 }
@@ -129,6 +129,29 @@ Generator::Value Generator::MemberInBasic(const Value& self, const std::string& 
     RegOf(self, &AnyType, base);
     for (size_t i = 0; i < count; i++) RegOf(Evaluate(*args[first + i]), &AnyType, int(base + i + 1));
     Emit(Op::CallMember, base, count, 0, TextLiteral(name).k);
+    return {&AnyType, base, false, {}, true};
+}
+
+// "a.Item(1)" of a variant.
+bool Generator::MemberItem(const Node& node, Place& place) {
+    if (node.form != Form::Call || node.kids.size() < 2 || node.kids[0]->form != Form::Member) return false;
+    const Node& member = *node.kids[0];
+    if (Qualified(member) || TypeOfValue(*member.kids[0])->kind != Kind::Any) return false;
+    place.kind = Place::MemberItem;
+    place.container = Reg(Evaluate(*member.kids[0]), NewRegister());
+    place.k = TextLiteral(member.text).k;
+    for (size_t i = 1; i < node.kids.size(); i++)
+        place.indexes.push_back({&AnyType, RegOf(Evaluate(*node.kids[i]), &AnyType, NewRegister())});
+    return true;
+}
+
+Generator::Value Generator::CallMember(const Place& place, const Value* stored) {
+    std::vector<Value> values = place.indexes;
+    if (stored) values.push_back(*stored);
+    const uint16_t base = NewRegister(values.size() + 1);
+    Emit(Op::Move, base, place.container);
+    for (size_t i = 0; i < values.size(); i++) Reg(values[i], int(base + i + 1));
+    Emit(Op::CallMember, base, values.size(), stored != nullptr, place.k);
     return {&AnyType, base, false, {}, true};
 }
 

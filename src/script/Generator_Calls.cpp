@@ -229,9 +229,8 @@ Generator::Value Generator::CallOf(const Node& node) {
     }
     if (callee.form == Form::Name) return CallNamed(node, callee.text);
     if (callee.form == Form::Member) return CallMethod(node);
-    const Value function = EvaluateUncalled(callee);
-    if (module.language == Language::Basic && function.type->kind != Kind::Any) return Load(PlaceOf(node));
-    return CallAny(node, function);
+    if (Basic()) return Load(PlaceOf(node));  // an element
+    return CallAny(node, EvaluateUncalled(callee));
 }
 
 Generator::Value Generator::CallNamed(const Node& node, const std::string& name) {
@@ -358,7 +357,7 @@ Generator::Value Generator::CallStatic(const Function& given, const std::vector<
     if (Basic())
         if (const std::vector<Node*> arranged = Arranged(function, args, first, self != nullptr); !arranged.empty())
             return CallStatic(function, arranged, 0, self, closure);
-    if (!self && (function.extras || function.rest || (JavaScript() && HasSpread(args, first))))
+    if (!self && (function.extras || (function.rest && !Basic()) || (JavaScript() && HasSpread(args, first))))
         return CallValue(closure ? *closure : FunctionValue(function), args, first);
     const size_t own = self ? 1 : 0, count = args.size() - first, wanted = function.params.size() - own;
     size_t needed = 0;
@@ -445,7 +444,7 @@ Generator::Value Generator::CallStatic(const Function& given, const std::vector<
                 Emit(symbol.place == Symbol::Cell ? Op::AddressCell : Op::Move, target, symbol.index);
         } else {
             Value value = EvaluateFor(param.type, *args[first + i - own], int(target));
-            const bool copied = param.type->kind == Kind::Fixed || param.type->kind == Kind::Record;
+            const bool copied = IsCopied(param.type);
             value = Convert(value, param.type, int(target));
             if (copied && !value.fresh && !param.constant)
                 Emit(Op::CopyValue, target, value.reg, 0, PointerSlot(param.type));

@@ -1,4 +1,6 @@
 // Classes that scripts declare, their objects and members.
+#include <algorithm>
+
 #include "script/Generator.h"
 
 namespace script {
@@ -24,6 +26,7 @@ void Generator::AnnounceClass(const Node& node) {
     Type& type = program.types.emplace_back(Type{Kind::Class, node.entry.empty() ? node.text : node.entry});
     type.details = &program.details.emplace_back(ClassDetails{module.name});
     own[node.text] = {Symbol::TypeName, 0, &type};
+    type.details->isStructure = node.type->number;
     unfinished[&type] = &node;
 }
 
@@ -61,6 +64,7 @@ void Generator::DeclareClass(Type* type) {
     for (const Node* const member : node.kids)
         if (member->form == Form::Property) DeclareProperty(*type, *member);
     DeclareBeginnings(*type, node);
+    type->isValue = details.isStructure;
 }
 
 namespace {
@@ -76,9 +80,21 @@ ClassDetails::Member& AddMember(Type& type, const Node& node, ClassDetails::Memb
 }
 }  // namespace
 
+// A structure must be known before another one holds it.
+bool Generator::HoldsUnfinished(const Type* type) {
+    if (type->kind == Kind::Fixed) return HoldsUnfinished(type->element);
+    if (type->details && type->details->isStructure && !type->isValue) {
+        DeclareClass(const_cast<Type*>(type));
+        return !type->isValue;
+    }
+    return type->kind == Kind::Record && std::any_of(type->fields.begin(), type->fields.end(),
+                                                     [&](const auto& field) { return HoldsUnfinished(field.type); });
+}
+
 void Generator::DeclareField(Type& type, const Node& node) {
     const Type* const kind = node.type ? TypeOf(node.type) : &AnyType;
     line = node.line;
+    if (HoldsUnfinished(kind)) Fail("'" + type.name + "' would contain itself");
     if (node.number & Shared) {
         const std::string name = Lower(type.name) + "." + node.text;
         DeclareVariable(name, kind);
@@ -428,7 +444,7 @@ Generator::Value Generator::CallProperty(const Place& place, const ClassMember& 
         const Function::Param& param = function.params[i + 1];
         const int target = int(base + i + 1);
         const Value value = Convert(values[i], param.type, target);
-        if ((param.type->kind == Kind::Fixed || param.type->kind == Kind::Record) && !value.fresh && !param.constant)
+        if (IsCopied(param.type) && !value.fresh && !param.constant)
             Emit(Op::CopyValue, size_t(target), value.reg, 0, PointerSlot(param.type));
         else
             Reg(value, target);

@@ -7,9 +7,6 @@ namespace {
 bool IsNumeric(const Type* type) {
     return type->kind == Kind::Int || type->kind == Kind::Real;
 }
-bool IsCopied(const Type* type) {
-    return type->kind == Kind::Fixed || type->kind == Kind::Record;
-}
 
 }  // namespace
 
@@ -176,6 +173,7 @@ Generator::Place Generator::PlaceOf(const Node& node) {
         place.kind = pointer.type->fields.empty() ? Place::Target : Place::Field;
         return place;
     }
+    if (Basic() && MemberItem(node, place)) return place;
     if (node.form != Form::Index && !(node.form == Form::Call && module.language == Language::Basic))
         Fail("Nothing can be assigned to this");
     const Value owner = Followed(Evaluate(*node.kids[0]));
@@ -234,6 +232,8 @@ Generator::Value Generator::Load(const Place& place, int wanted) {
         case Place::Target:
             Emit(Op::CheckObject, place.container);
             return {place.type, place.container};
+        case Place::MemberItem:
+            return CallMember(place, nullptr);
         case Place::ClassProperty:
             if (!place.member->read) Fail("This property can't be read");
             return CallProperty(place, *place.member->read, nullptr);
@@ -291,6 +291,9 @@ void Generator::Store(const Place& place, const Value& given) {
         }
         case Place::Target:
             break;
+        case Place::MemberItem:
+            CallMember(place, &value);
+            break;
         case Place::ClassProperty:
             if (!place.member->write) Fail("This property can't be changed");
             CallProperty(place, *place.member->write, &value);
@@ -309,8 +312,7 @@ Generator::Value Generator::Assign(const Node& node) {
     Value value;
     if (node.text == "=") {
         const Symbol& symbol = place.symbol;
-        const bool direct = place.kind == Place::Variable && place.type->kind != Kind::Fixed &&
-                            place.type->kind != Kind::Record &&
+        const bool direct = place.kind == Place::Variable && !IsCopied(place.type) &&
                             (symbol.place == Symbol::Register || (symbol.place == Symbol::Global && body->main));
         value = Copied(EvaluateFor(place.type, *node.kids[1], direct ? int(symbol.index) : -1));
     } else {

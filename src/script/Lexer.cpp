@@ -19,9 +19,10 @@ public:
     Lexer(std::string_view source, Language language) : source(source), language(language) {}
 
     std::vector<Token> Run() {
+        if (language == Language::Basic) Add(TokenKind::Line, "\n");  // every line begins behind one
         while (at < source.size()) Step();
         if (language == Language::Basic) Add(TokenKind::Line, "\n");
-        Add(TokenKind::End, "");
+        for (int i = 0; i < 3; i++) Add(TokenKind::End, "");  // readers look ahead
         return std::move(tokens);
     }
 
@@ -99,8 +100,13 @@ private:
     }
 
     void BasicSign() {
-        if (At("$\"")) return Interpolated();
         const bool apart = at > 0 && (source[at - 1] == ' ' || source[at - 1] == '\t');
+        if (At("$\"")) {
+            const size_t first = tokens.size();
+            Interpolated();
+            tokens[first].apart = apart;
+            return;
+        }
         static constexpr std::string_view signs[] = {
             "<<=", ">>=", ":=", "<=", ">=", "<>", "+=", "-=", "*=", "/=", "&=", "^=", "\\=", "<<", ">>"};
         const auto* const found = std::find_if(std::begin(signs), std::end(signs), [&](auto sign) { return At(sign); });
@@ -272,6 +278,7 @@ private:
             }
             at++;
         }
+        if (language == Language::Basic && (Peek(0) | 32) == 'c' && !IsLetter(Peek())) at++;  // ","c
         Add(TokenKind::Text, std::move(text));
     }
 

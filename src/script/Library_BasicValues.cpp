@@ -380,11 +380,17 @@ void RegisterBasicValues(TScriptCompiler& compiler) {
     add("function TimeSerial(Hour, Minute, Second: integer): double;",
         Native<[](int64_t h, int64_t m, int64_t s) { return double(h * 3600 + m * 60 + s) / 86400; }>(),
         "basic:timeserial");
+    add("procedure EndScript;", Native<[] {
+            Error error("The script ends");
+            error.stops = error.wanted = true;
+            throw error;
+        }>(),
+        "basic:(end)");
     add("procedure DoEvents;", Native<[] {}>(), "basic:doevents");
 
-    static constexpr std::pair<const char*, const char*> texts[] = {{"vbcrlf", "\r\n"}, {"vbnewline", "\r\n"},
-                                                                    {"vblf", "\n"},     {"vbcr", "\r"},
-                                                                    {"vbtab", "\t"},    {"vbnullstring", ""}};
+    static constexpr std::pair<const char*, const char*> texts[] = {
+        {"vbcrlf", "\r\n"}, {"vbnewline", "\r\n"}, {"vblf", "\n"},       {"vbcr", "\r"},
+        {"vbtab", "\t"},    {"vbnullstring", ""},  {"string.empty", ""}, {"environment.newline", "\r\n"}};
     for (const auto& [name, text] : texts) compiler.RegisterText(string("basic:") + name, text);
     static constexpr std::pair<const char*, int> numbers[] = {
         {"vbtrue", -1},    {"vbfalse", 0},   {"vbbinarycompare", 0}, {"vbtextcompare", 1},

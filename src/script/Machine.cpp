@@ -474,7 +474,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 const size_t old = items->slots.size();
                 if (size_t(length) > old) heap.Grow(items, (size_t(length) - old) * sizeof(Slot));
                 items->slots.resize(size_t(length), Slot{});
-                if (type->element->kind == Kind::Fixed || type->element->kind == Kind::Record)
+                if (IsCopied(type->element))
                     for (size_t n = old; n < size_t(length); n++) items->slots[n] = heap.Default(type->element);
                 break;
             }
@@ -565,7 +565,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 if (i.op == Op::CallAny)
                     CallAny(A, &A, i.k.i & Spread ? Unpack(&A) : i.b, i.k.i & HasSelf ? C : Undefined, i.k.i & Creates);
                 else if (i.op == Op::CallMember)
-                    CallMember(&A, i.b, i.k);
+                    CallMember(&A, i.b, i.k, i.c);
                 else
                     CallMethod(&A, i.c & Spread ? Unpack(&A) : i.b, i.k);
                 if (frames.size() > depth) {

@@ -92,7 +92,8 @@ private:
     void SetOnError(const Instruction& at, Slot* base);
     void Recover(Handler handler, const Instruction*& at, Slot* base);
     const Instruction* Resume(const Instruction& at, Slot* base);
-    void CallMember(Slot* args, size_t count, Slot name);
+    void CallMember(Slot* args, size_t count, Slot name, bool stores);
+    Slot CallIndexed(Items& object, const ClassDetails::Member& property, Slot* args, size_t count, bool stores);
     Slot GetElement(Slot object, Slot index);
     void SetElement(Slot object, Slot index, Slot value);
     Slot MakeError(const Error& error);

@@ -108,11 +108,12 @@ const Instruction* Machine::Resume(const Instruction& at, Slot* base) {
 
 // ---- Members and elements
 
-// "a.b" and "a.b(1)": at args[0] stands the object, then come the values.
-void Machine::CallMember(Slot* args, size_t count, Slot name) {
+// "a.b" and "a.b(1)": at args[0] stands the object, then come the values. Stores: "a.b(1) = 2", with the new value
+// last.
+void Machine::CallMember(Slot* args, size_t count, Slot name, bool stores) {
     const Slot self = args[0];
     const std::string shown = "'" + std::string(View(name)) + "'";
-    if (Tag(self) == TagNone) throw Error(shown + " is asked of nothing");
+    if (Tag(self) == TagNone) throw Error(Cause::Nil, shown + " is asked of nothing");
     bool calls = false, known = true;
     if (Tag(self) == TagHost) {
         const auto& members = objects.ClassOf(HostOf(self))->members;
@@ -124,45 +125,80 @@ void Machine::CallMember(Slot* args, size_t count, Slot name) {
         const auto member = details->members.find(View(name));
         known = member != details->members.end();
         calls = known && member->second.kind == ClassDetails::Member::Method;
+        if (known && member->second.indexes) {
+            args[0] = CallIndexed(*items, member->second, args, count, stores);
+            return;
+        }
     } else if (auto* const map = As<Map>(self)) {
         const Text* const own = NameIn(map, static_cast<const Text*>(name.o));
         known = own;
         if (own) name.o = const_cast<Text*>(own);
         calls = known && As<Closure>(GetAny(self, name));
     } else if (!items || items->type->kind != Kind::Record) {
-        Call call{args, heap, objects, *this};
-        if (CallBasicMethod(call, count, View(name))) return;
+        if (stores && count == 2 && View(name) == "item") return SetElement(self, args[1], args[2]);
         known = false;
     }
-    if (!known) throw Error("There is no " + shown + " here");
-    if (calls) return CallMethod(args, count, name);
+    if (!known) {
+        Call call{args, heap, objects, *this};
+        if (stores || !CallBasicMethod(call, count, View(name))) throw Error("There is no " + shown + " here");
+        return;
+    }
+    if (calls && !stores) return CallMethod(args, count, name);
     Slot value = GetAny(self, name);
-    for (size_t i = 1; i <= count; i++) value = GetElement(value, args[i]);
-    args[0] = value;
+    for (size_t i = 1; i + stores * 2 <= count; i++) value = GetElement(value, args[i]);
+    if (stores)
+        SetElement(value, args[count - 1], args[count]);
+    else
+        args[0] = value;
 }
+
+// A property with indexes; the object makes room at args[0].
+Slot Machine::CallIndexed(Items& object, const ClassDetails::Member& property, Slot* args, size_t count, bool stores) {
+    const ClassDetails::Member* const accessor = stores ? property.write : property.read;
+    if (!accessor) throw Error(stores ? "This property can't be changed" : "This property can't be read");
+    const Function* method = accessor->method;
+    if (method->slot >= 0) method = object.type->details->table[size_t(method->slot)];
+    if (count + 1 != method->params.size()) throw Error("This property needs another number of indexes");
+    std::vector<Slot> values(args, args + count + 1);
+    values[0].o = &object;
+    Convert(*method, values.data(), count + 1, 1);
+    return ToAny(CallNested(*method, values.data(), count + 1), method->result);
+}
+
+namespace {
+const ClassDetails::Member* Indexed(const Items* items) {
+    return items && items->type->details ? items->type->details->indexed : nullptr;
+}
+}  // namespace
 
 Slot Machine::GetElement(Slot object, Slot index) {
     if (As<Closure>(object)) return CallBack(object, &index, 1);
-    if (auto* const items = As<Items>(object); items && items->type->element) {
-        const int64_t at = ToInteger(std::nearbyint(ToNumber(index))), count = int64_t(items->slots.size());
-        if (at < items->low || at - items->low >= count)
-            throw Error(
-                "The index " + std::to_string(at) + " is outside the array, which " +
-                (count ? "goes from " + std::to_string(items->low) + " to " + std::to_string(items->low + count - 1)
-                       : "is empty"));
-        return ToAny(items->slots[size_t(at - items->low)], items->type->element);
+    auto* const items = As<Items>(object);
+    if (const auto* const property = Indexed(items)) {
+        Slot args[] = {object, index};
+        return CallIndexed(*items, *property, args, 1, false);
     }
-    return GetAnyItem(object, index);
+    if (!items || !items->type->element) return GetAnyItem(object, index);
+    const int64_t at = ToInteger(std::nearbyint(ToNumber(index))), count = int64_t(items->slots.size());
+    if (at < items->low || at - items->low >= count)
+        throw Error(Cause::Range, "The index " + std::to_string(at) + " is outside the array, which " +
+                                      (count ? "goes from " + std::to_string(items->low) + " to " +
+                                                   std::to_string(items->low + count - 1)
+                                             : "is empty"));
+    return ToAny(items->slots[size_t(at - items->low)], items->type->element);
 }
 
 void Machine::SetElement(Slot object, Slot index, Slot value) {
-    if (auto* const items = As<Items>(object); items && items->type->element) {
-        GetElement(object, index);
-        const int64_t at = ToInteger(std::nearbyint(ToNumber(index))) - items->low;
-        items->slots[size_t(at)] = heap.Copy(CheckedFromAny(value, items->type->element), items->type->element);
+    auto* const items = As<Items>(object);
+    if (const auto* const property = Indexed(items)) {
+        Slot args[] = {object, index, value};
+        CallIndexed(*items, *property, args, 2, true);
         return;
     }
-    SetAnyItem(object, index, value);
+    if (!items || !items->type->element) return SetAnyItem(object, index, value);
+    GetElement(object, index);  // must exist
+    const int64_t at = ToInteger(std::nearbyint(ToNumber(index))) - items->low;
+    items->slots[size_t(at)] = heap.Copy(CheckedFromAny(value, items->type->element), items->type->element);
 }
 
 }  // namespace script

@@ -94,6 +94,7 @@ void TScriptProgram::Run() {
         for (const Function* const main : program->mains) machine.Run(*main);
     } catch (const Error& error) {
         giveBack();
+        if (error.wanted) return;
         if (!OnUnhandledException) throw;
         OnUnhandledException(error.what(), error.module, error.line);
         return;

@@ -95,7 +95,8 @@ constexpr int64_t Virtual = 1, Override = 2, Abstract = 4, Constructor = 8, Dest
 
 // A class is a TypeName whose type is a ClassType. TypeName: text and entry, the name as it is written; ClassType: the
 // text names the class that it inherits from, or is empty; flag:
-// only announced, the same name follows later. Its kids, in any order (all names in lower case):
+// only announced, the same name follows later; number: its objects are copied like records. Its kids, in any order (all
+// names in lower case):
 // - Param, a field: text, type; kids: what it begins with, or none.
 // - Function, a method: as all functions, with its body or null as the last kid. Pascal has the bodies outside, in
 //   Functions with an "owner". The constructor that "New" calls is named "create".

@@ -187,7 +187,7 @@ Slot Heap::Default(const Type* type) {
         for (Slot& slot : items->slots) slot = Default(type->element);
         return {.o = items};
     }
-    return type->kind == Kind::Record ? NewObject(type) : type->kind == Kind::Any ? Empty : Slot{};
+    return IsCopied(type) ? NewObject(type) : type->kind == Kind::Any ? Empty : Slot{};
 }
 
 Slot Heap::NewObject(const Type* type) {
@@ -202,13 +202,12 @@ Slot Heap::Copy(Slot value, const Type* type, int deep) {
         if (!items || items->type->kind != Kind::Array) return value;
         return AnyObject(Copy({.o = ObjectOf(value)}, items->type, deep).o);
     }
-    if ((type->kind != Kind::Fixed && type->kind != Kind::Record && !(deep && type->kind == Kind::Array)) || !value.o)
-        return value;
+    if ((!IsCopied(type) && !(deep && type->kind == Kind::Array)) || !value.o) return value;
     const Items* const from = static_cast<const Items*>(value.o);
     Items* const to = NewItems(from->type, from->slots.size());
     to->low = from->low;
     to->slots = from->slots;
-    const Type* const element = type->kind == Kind::Record ? nullptr : type->element;
+    const Type* const element = type->element;
     if (element && element->kind <= Kind::Text) return {.o = to};
     for (size_t i = 0; i < to->slots.size(); i++)
         to->slots[i] = Copy(from->slots[i], element ? element : type->fields[i].type, std::max(deep - 1, 0));

@@ -57,11 +57,17 @@ struct Type {
     ClassDetails* details = nullptr;  // of classes that scripts declare
     uint8_t bytes = 8;                // of numbers, as DLLs have them
     bool isUnsigned = false;
+    bool isValue = false;                 // a class whose objects are copied like records
     const Function* signature = nullptr;  // of variables that hold routines; their values are those of the type Any
 };
 extern const Type VoidType, IntType, RealType, BoolType, TextType, CharType, SetType, AnyType, NilType, AnyArrayType,
     FreedType,      // of objects that are freed
     BasicBoolType;  // is written "True" and counts as -1
+
+// Variables of these types have their contents to themselves.
+inline bool IsCopied(const Type* type) {
+    return type->kind == Kind::Fixed || type->kind == Kind::Record || type->isValue;
+}
 
 // A fault of the script itself. Line counts from 1.
 enum class Cause : uint8_t { Other, Division, Range, Conversion, Nil, Cast };
@@ -71,8 +77,9 @@ struct Error : std::runtime_error {
     int line;
     std::string module, name = "Exception";
     Cause cause = Cause::Other;
-    bool stops = false;  // the host ends the script, which can't catch this
-    Slot value{};        // what the script threw, of the type Any; 0: make an object from the message
+    bool stops = false;   // the host ends the script, which can't catch this
+    bool wanted = false;  // or the script does so itself
+    Slot value{};         // what the script threw, of the type Any; 0: make an object from the message
 };
 
 enum class ObjectForm : uint8_t { Text, Items, Map, Closure };

@@ -110,7 +110,27 @@ TEST_F(Languages, NoDamagedScriptHarmsTheHost) {
         {Language::Basic,
          "Dim a(5) As String\nFor i = 0 To 5 Step 2\na(i) = Str(i) & Mid(\"abc\", i, 1)\nNext\nDo\nn = n + 1\n"
          "If n > 3 Then Exit Do\nLoop\nDim t As New TSample\nSelect Case n\nCase 1 To 9: Print a(0) & t.Length\nEnd "
-         "Select\nt.Free\nOn Error Resume Next\na(9) = Err.Number\nPrint Err.Description"}};
+         "Select\nt.Free\nOn Error Resume Next\na(9) = Err.Number\nPrint Err.Description"},
+        {Language::Basic,
+         "Type P\nx As Integer\nn As String\nv(2) As Double\nEnd Type\nStructure Q\nDim p As P, b\nFunction S(k)\n"
+         "S = p.n & k & b\nEnd Function\nEnd Structure\nClass C\nPrivate a() As String, i\nSub New(n)\nReDim a(1 To "
+         "n)\n"
+         "End Sub\nDefault Property Item(k As Integer) As String\nGet\nReturn a(k)\nEnd Get\nSet(v As String)\na(k) = "
+         "v\n"
+         "End Set\nEnd Property\nOverridable Function F(x)\nx = x & a(1)\nF = x\nEnd Function\nEnd Class\nClass D : "
+         "Inherits C\nSub New\nMyBase.New(3)\nEnd Sub\nOverrides Function F(x)\nF = MyBase.F(x) & 1\nEnd Function\nEnd "
+         "Class\nDim o As C = New D, q(2) As Q, m(1 To 2, 3) As P, t, u\no(1) = \"a\" : t = \"b\" : Print o.F(t) & t\n"
+         "With m(2, 1)\n.n = \"c\" : .v(1) = 2\nEnd With\nq(1).p = m(2, 1) : q(0) = q(1) : u = q : Print q(0).S(1) & "
+         "u(1).S(2)\nReDim Preserve m(1 To 2, 5)\nPrint m(2, 1).n & UBound(m, 2)"},
+        {Language::Basic,
+         "Sub S(a(), Optional ByRef n = 2, ParamArray r())\nStatic k As String\nOn Error GoTo h\nFor Each e In r\nk = "
+         "k & e : "
+         "a(n) = k\nFor i = 1 To 2 : n = n + i \\ (e - 1) : Next\nNext\nExit Sub\nh: Print Err.Description & k\nFor j "
+         "= 1 To "
+         "3 : k = k & UCase(j) : Next\nIf Len(k) < 20 Then Resume Next\nIf n < 9 Then n = 9 : Resume\nEnd Sub\nDim "
+         "x(4)\n"
+         "S x, , 1, \"2\", 3\nS a:=x, n:=1\nc = x : c(1) = Split(\"a b\") : Print Join(x) & c(1)(0) & Format(c(2), "
+         "\"0.0\")"}};
     std::mt19937 random(1);
     const auto pick = [&](size_t limit) { return size_t(random() % limit); };
     for (int run = 0; run < 2000; run++) {
