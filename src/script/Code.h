@@ -226,8 +226,23 @@ enum class Standard : uint8_t {
     Set,
     RegExp,
     Date,
+    Iterator,
+    Typed,  // what the following share
+    Int8Array,
+    Uint8Array,
+    Uint8ClampedArray,
+    Int16Array,
+    Uint16Array,
+    Int32Array,
+    Uint32Array,
+    Float32Array,
+    Float64Array,
     Count
 };
+// Behind them stands the host's "Print", then the classes themselves and JavaScript's other standard objects.
+constexpr size_t PrintGlobal = size_t(Standard::Count), FirstFreeGlobal = PrintGlobal + 48;
+
+struct Task;
 
 struct Instruction {
     Op op;
@@ -261,12 +276,14 @@ struct Function {
     mutable void* address = nullptr;
     bool defined = false;
     std::vector<std::pair<uint32_t, uint32_t>> statements;  // for "On Error": from, to; inner ones first
+    bool isJavaScript = false;
     // JavaScript. Functions that need more than their arguments are only called as values: behind what they captured
     // stand "this", the function itself and the array of all arguments, as many of these as "extras" says.
     uint8_t extras = 0;
     bool rest = false;                   // the last parameter is an array of all further values
     bool method = false;                 // or an arrow function: "new" can't call it
     bool isClass = false;                // only "new" can call it
+    Slot (*open)(Task&) = nullptr;       // a native routine that takes any number of values: see Standard.h
     Standard standard = Standard::None;  // the class that this function creates
     size_t global = 0;                   // the variable that keeps it as a value: it has properties
     const Function* next = nullptr;      // the next one of the same name, with other parameters

@@ -36,10 +36,12 @@ void Generator::Run() {
     Function& main = program.functions.emplace_back();
     main.name = module.name;
     main.module = module.name;
+    main.isJavaScript = JavaScript();
     Body top{&main, nullptr, {}, {}, Machine::Globals, -1, {}, {}, true};
     body = &top;
     main.registers = Machine::Globals + 1;
     if (JavaScript()) Collect(module.root, false, top.shared);
+    if (JavaScript()) BeginStandard();
     Declarations(module.root->kids);
     PrepareOnError(module.root->kids);
     Statements(module.root->kids);
@@ -280,6 +282,7 @@ void Generator::DeclareRoutine(const Node& node) {
 }
 
 void Generator::Compile(const Node& node, Function& function) {
+    function.isJavaScript = JavaScript();
     Body inner{&function, body, {}, {}, 0, -1, {}, {}, false};
     Body* const outer = body;
     body = &inner;
@@ -397,7 +400,7 @@ const Symbol* Generator::Find(const std::string& name) {
         if (const auto found = program.globals.find(lower); found != program.globals.end() && found->second.function)
             return &found->second;
     static constexpr std::string_view prefixes[] = {"pascal:", "javascript:", "basic:"};
-    auto found = program.host.find(std::string(prefixes[size_t(module.language)]) + lower);
+    auto found = program.host.find(std::string(prefixes[size_t(module.language)]) + (JavaScript() ? name : lower));
     if (found == program.host.end()) found = program.host.find(lower);
     return found == program.host.end() ? nullptr : &found->second;
 }

@@ -35,7 +35,7 @@ struct Program {
     const Type* exception = nullptr;     // Exception
     std::vector<const Function*> mains;  // of the units first
     Scope host, globals;
-    size_t globalCount = size_t(Standard::Count);  // the first one takes the results of the main parts
+    size_t globalCount = FirstFreeGlobal;  // the first one takes the results of the main parts
 };
 
 // A variable of the host: its register, and where the host keeps it.
@@ -227,6 +227,7 @@ private:
     // JavaScript
     void DescribeFunction(const Node& node, Function& function);
     bool IsBlockVariable(const std::string& name) const;
+    void BeginStandard();
     void Renew(const std::string& name);
     void Labelled(const Node& node);
     void SkipChain(const Value& value);  // to the end of the "Chain" when this is nothing

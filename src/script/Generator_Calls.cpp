@@ -174,9 +174,9 @@ const HostClass::Member& Generator::MemberOf(const Type* type, const std::string
 
 Generator::Value Generator::Member(const Node& node, int wanted) {
     if (const Symbol* const symbol = Qualified(node)) {
-        if (symbol->function)
-            return JavaScript() ? FunctionValue(*symbol->function) : CallStatic(*symbol->function, {}, 0, nullptr);
-        return ValueOf(*symbol, wanted);
+        if (!symbol->function) return ValueOf(*symbol, wanted);
+        if (!JavaScript()) return CallStatic(*symbol->function, {}, 0, nullptr);
+        if (!symbol->function->native.run) return FunctionValue(*symbol->function);
     }
     const Node& owner = *node.kids[0];
     if (!JavaScript()) {  // methods need no brackets
@@ -306,8 +306,11 @@ Generator::Value Generator::CallMethod(const Node& node) {
             return OfClass(type->type, member, args, first);
     }
     if (const Symbol* const symbol = Qualified(member)) {
-        if (symbol->function) return CallStatic(*symbol->function, args, first, nullptr);
-        return CallAny(node, ValueOf(*symbol));
+        if (!symbol->function) return CallAny(node, ValueOf(*symbol));
+        // Math.max(a, b, c): the function that takes any number of values is found when the script runs.
+        const bool exact = !HasSpread(args, first) && args.size() - first == symbol->function->params.size();
+        if (!JavaScript() || !symbol->function->native.run || exact)
+            return CallStatic(*symbol->function, args, first, nullptr);
     }
     const Value self = Followed(Evaluate(owner));
     line = node.line;
@@ -478,19 +481,9 @@ Generator::Value Generator::New(const Node& node) {
         return Construct(type->type, "create", node.kids, 1);
     }
     const std::string lower = name.form == Form::Name ? Lower(name.text) : "";
-    if (JavaScript() && lower != "array" && lower != "object") return NewObject(node);
+    if (JavaScript()) return NewObject(node);
     const uint16_t result = NewRegister();
-    if (lower == "array") {
-        Emit(Op::NewArray, result, 0, 0, PointerSlot(&AnyArrayType));
-        if (count == 1) {
-            const Value length = Evaluate(*node.kids[1]);
-            Emit(Op::ToAny, result, result, 0, PointerSlot(&AnyArrayType));
-            Emit(Op::SetAny, result, RegOf(length, &AnyType), 0, TextLiteral("length").k);
-            return {&AnyType, result, false, {}, true};
-        }
-        for (size_t i = 1; i <= count; i++) Emit(Op::Push, result, RegOf(Evaluate(*node.kids[i]), &AnyType));
-        Emit(Op::ToAny, result, result, 0, PointerSlot(&AnyArrayType));
-    } else if (lower == "object") {
+    if (lower == "object") {
         Emit(Op::NewMap, result);
     } else if (lower.ends_with("error") || lower.ends_with("exception")) {
         Emit(Op::NewMap, result);
@@ -573,12 +566,6 @@ bool Generator::Intrinsic(const Node& node, const std::string& name, Value& resu
     if (module.language == Language::Pascal  ? !contains(pascal)
         : module.language == Language::Basic ? !contains(basic)
                                              : true) {
-        if (JavaScript() && node.form == Form::Call && (name == "array" || name == "object")) {
-            Node made = node;
-            made.form = Form::New;
-            result = New(made);
-            return true;
-        }
         return false;
     }
     const size_t count = node.form == Form::Call ? node.kids.size() - 1 : 0;

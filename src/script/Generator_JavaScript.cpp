@@ -33,6 +33,14 @@ void Generator::DescribeFunction(const Node& node, Function& function) {
         function.extras = 1;
 }
 
+// The standard objects are there before anything else.
+void Generator::BeginStandard() {
+    const Symbol* const print = Find("Print");
+    const uint16_t base = NewRegister();
+    Reg(print && print->function ? FunctionValue(*print->function) : Literal(Undefined, &AnyType), base);
+    Emit(Op::CallHost, base, 0, 0, PointerSlot(program.host.at("javascript:(begin)").function));
+}
+
 // ---- Variables of blocks
 
 bool Generator::IsBlockVariable(const std::string& name) const {

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "script/Parser.h"
+#include "script/Pattern.h"
 
 namespace script {
 namespace {
@@ -78,6 +79,7 @@ private:
             (c == '#' && language == Language::Pascal))
             return language == Language::JavaScript ? Escaped(c) : Doubled(c);
         if (language == Language::Basic) return BasicSign();
+        if (c == '/' && language == Language::JavaScript && !AfterValue()) return Expression();
         static constexpr std::string_view signs[] = {
             ">>>=", "===", "!==", ">>>", "<<=", ">>=", "**=", "...", "&&=", "||=", "?\?=", "?.",
             ":=",   "<=",  ">=",  "<>",  "..",  "==",  "!=",  "??",  "&&",  "||",  "++",   "--",
@@ -233,7 +235,7 @@ private:
         const auto digit = [&] { return IsDigit(Peek(0)) || (script && Peek(0) == '_' && IsDigit(Peek())); };
         bool real = false;
         while (digit()) at++;
-        if (Peek(0) == '.' && Peek() != '.' && !IsLetter(Peek())) {
+        if (Peek(0) == '.' && (Peek() != '.' || language == Language::JavaScript) && !IsLetter(Peek())) {
             real = true;
             for (at++; digit();) at++;
         }
@@ -246,11 +248,51 @@ private:
         std::erase(digits, '_');
         Token& token = Add(TokenKind::Int, digits);
         const auto whole = std::from_chars(digits.data(), digits.data() + digits.size(), token.number);
-        if (std::from_chars(digits.data(), digits.data() + digits.size(), token.real).ec != std::errc())
-            throw Error("This number is too large", line);
+        if (std::from_chars(digits.data(), digits.data() + digits.size(), token.real).ec != std::errc()) {
+            token.real = strtod(std::string(digits).c_str(), nullptr);  // as large or as small as they come
+            if (token.real > 1 && language != Language::JavaScript) throw Error("This number is too large", line);
+        }
         if (real || whole.ec != std::errc()) token.kind = TokenKind::Real;
         if (language == Language::Basic) TypeSign(token);
         if (IsLetter(Peek(0))) throw Error("A number must be followed by a blank or a sign", line);
+    }
+
+    // Does a value end here? Then "/" divides it.
+    bool AfterValue() const {
+        if (tokens.empty()) return false;
+        const std::string& text = tokens.back().text;
+        if (tokens.back().kind == TokenKind::Sign) return text == ")" || text == "]" || text == "++" || text == "--";
+        if (tokens.back().kind != TokenKind::Name) return true;
+        for (const char* const word :
+             {"return", "typeof", "case", "in", "of", "do", "else", "void", "delete", "throw", "instanceof"})
+            if (text == word) return false;
+        return true;
+    }
+
+    // /a+/g is read as RegExp("a+", "g").
+    void Expression() {
+        const size_t start = ++at;
+        for (bool inClass = false; at < source.size() && (source[at] != '/' || inClass); at++) {
+            if (source[at] == '\\') at++;
+            if (at >= source.size() || source[at] == '\n') break;
+            if (source[at] == '[' || source[at] == ']') inClass = source[at] == '[';
+        }
+        if (at >= source.size() || source[at] != '/') throw Error("This regular expression has no closing '/'", line);
+        const std::string pattern(source.substr(start, at++ - start));
+        const size_t flags = at;
+        while (IsLetter(Peek(0)) || IsDigit(Peek(0))) at++;
+        const std::string behind(source.substr(flags, at - flags));
+        try {
+            Pattern(pattern, behind);
+        } catch (const Error& error) {
+            throw Error(error.what(), line);
+        }
+        Add(TokenKind::Name, "RegExp");
+        Add(TokenKind::Sign, "(");
+        Add(TokenKind::Text, pattern);
+        Add(TokenKind::Sign, ",");
+        Add(TokenKind::Text, behind);
+        Add(TokenKind::Sign, ")");
     }
 
     // Pascal: 'it''s'#13#10; Basic: "a ""word""".

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "script/Machine.h"
+#include "vcl/SysUtils.h"
 
 namespace script {
 
@@ -12,9 +13,13 @@ using std::string;
 using std::string_view;
 
 string Cased(string text, bool upper) {
-    for (char& c : text)
+    bool plain = true;
+    for (char& c : text) {
         c = upper && c >= 'a' && c <= 'z' ? char(c - 32) : !upper && c >= 'A' && c <= 'Z' ? char(c + 32) : c;
-    return text;
+        plain &= uint8_t(c) < 128;
+    }
+    if (plain) return text;
+    return StringToUtf8(upper ? AnsiUpperCase(Utf8ToString(text)) : AnsiLowerCase(Utf8ToString(text)));
 }
 string Trimmed(string_view text) {
     while (!text.empty() && uint8_t(text.front()) <= ' ') text.remove_prefix(1);

@@ -88,27 +88,35 @@ Machine::Machine(Heap& heap, HostObjects& objects) : heap(heap), objects(objects
 void Machine::Run(const Function& main) {
     frames.clear();
     handlers.clear();
-    nested = 0;
+    nested = Depth = 0;
+    used = nullptr;
     fuel = 100000;
     std::fill(stack.get() + Globals, stack.get() + std::max(Globals, main.registers), Slot{});
     frames.push_back({&main, main.code.data(), stack.get()});
     Execute();
 }
 
-Slot Machine::CallBack(Slot callee, const Slot* args, size_t count, Slot self) {
-    if (nested >= 50) throw Error("Functions call each other too deeply");
+Machine::Inner::Inner(Machine& machine, size_t count) : machine(machine), before(machine.used) {
+    if (machine.nested >= 50) throw Error("Functions call each other too deeply");
     // Above everything that the calling native routine may still need.
-    const Frame& caller = frames.back();
-    Slot* const base = caller.base + caller.function->registers + 300;
-    if (base + count + 300 > stack.get() + StackSize) throw Error("Functions call each other too deeply");
-    std::fill(caller.base + caller.function->registers, base, Slot{});
+    const Frame& caller = machine.frames.back();
+    Slot* const end = std::max(caller.base + caller.function->registers, machine.used);
+    base = end + 10;
+    if (base + count + 1000 > machine.stack.get() + StackSize) throw Error("Functions call each other too deeply");
+    std::fill(end, base, Slot{});
+    machine.used = base + count;
+    machine.nested++;
+}
+Machine::Inner::~Inner() {
+    machine.used = before;
+    machine.nested--;
+}
+
+Slot Machine::CallBack(Slot callee, const Slot* args, size_t count, Slot self) {
+    const Inner inner(*this, count + 1);
+    Slot* const base = inner.base;
     base[0] = callee;
     for (size_t i = 0; i < count; i++) base[i + 1] = args[i];
-    struct Count {
-        explicit Count(int& n) : n(n) { n++; }
-        ~Count() { n--; }
-        int& n;
-    } const count_(nested);
     const size_t depth = frames.size();
     CallAny(callee, base, count, self);
     if (frames.size() > depth) Execute();
@@ -180,7 +188,10 @@ Slot Machine::MakeError(const Error& error) {
 
 void Machine::Poll(Slot* base) {
     if (heap.WantsCleaning()) heap.Clean(stack.get(), base + frames.back().function->registers);
-    if (fuel > 0) return;
+    if (fuel <= 0) AskHost();
+}
+
+void Machine::AskHost() {
     fuel = 100000;
     if (!onPoll) return;
     try {

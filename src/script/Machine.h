@@ -1,7 +1,9 @@
 #pragma once
 // Runs compiled functions. Whatever a script does wrong ends in an Error with its line; nothing here trusts a value
 // that a script could have made: indexes, divisors, objects and the depth of calls are checked.
+#include <deque>
 #include <functional>
+#include <map>
 #include <memory>
 
 #include "script/Code.h"
@@ -29,11 +31,20 @@ public:
     bool Has(Slot object, Slot index);
     bool InstanceOf(Slot object, Slot type);
     std::string TextOf(Slot value);
+    Slot List(Slot object, bool keys);  // what is in it, as an array of its own; a slot of that type
     // The values that an object has besides what it is: null when it can't have any, or has none and needs none made.
     Map* Properties(Object* object, bool make = true);
     Map* Prototype(Standard type);
     Map* PrototypeOf(Slot value);
     Slot& Global(size_t index) { return stack[index]; }
+    // A function of JavaScript's library as a value.
+    Closure* NewNative(const char* name, Slot (*run)(Task&), Standard creates = Standard::None);
+    std::shared_ptr<const class Pattern> PatternOf(const std::string& source, const std::string& flags);
+    // Long work without any script in it asks the host now and then whether to go on.
+    void Tick(int steps) {
+        if ((fuel -= steps) <= 0) AskHost();
+    }
+    int Depth = 0;  // of the objects in objects that native routines go through
 
     // Asked now and then while a script runs; it may raise to stop it.
     std::function<void()> onPoll;
@@ -59,11 +70,21 @@ private:
         bool active = false;
     };
 
+    // A call by a native routine: its values have their place above those of all routines around it.
+    struct Inner {
+        Inner(Machine& machine, size_t count);
+        Inner(const Inner&) = delete;
+        ~Inner();
+        Machine& machine;
+        Slot *const before, *base;
+    };
+
     void Execute();
     void Loop(const Instruction*& at, Slot*& base, size_t bottom);
     void Enter(const Function& function, const Instruction*& at, Slot*& base, Slot* args);
     void CallNative(const Function& function, Slot* args, Slot self = Undefined, bool creates = false);
     void CallLibrary(const Function& function, Slot* args);
+    void CallOpen(const Function& function, Slot* args, size_t count, Slot self, bool creates);
     void CallAny(Slot callee, Slot* args, size_t count, Slot self = Undefined, bool creates = false);
     size_t Unpack(Slot* args);
     bool CallOfFunction(Slot* args, size_t count, std::string_view name);
@@ -81,7 +102,7 @@ private:
     Slot GetMember(Items& object, std::string_view name);
     void SetMember(Items& object, std::string_view name, Slot value);
     void Convert(const Function& function, Slot* args, size_t given, size_t first = 0);
-    Slot List(Slot object, bool keys);
+    bool ListIterable(Slot object, Items& list);
     Slot Primitive(Slot value);
     double NumberOf(Slot value);
     int Compare(Slot a, Slot b);
@@ -98,6 +119,7 @@ private:
     void SetElement(Slot object, Slot index, Slot value);
     Slot MakeError(const Error& error);
     void Poll(Slot* base);
+    void AskHost();
 
     Heap& heap;
     HostObjects& objects;
@@ -105,13 +127,14 @@ private:
     std::vector<Frame> frames;
     std::vector<Handler> handlers;
     int fuel = 0, nested = 0;
+    Slot* used = nullptr;  // where the values of the innermost native routine end
+    std::deque<Function> natives;
+    std::map<std::string, std::shared_ptr<const class Pattern>> patterns;
 };
 
-// The methods of texts and arrays in JavaScript: args[0] is the object and makes room for the result.
-bool CallValueMethod(Call& call, size_t count, std::string_view name);
 // What Basic's "Err" is.
 Slot NewErr(Heap& heap, int64_t number, std::string_view description, std::string_view source);
-// The same in Basic; names in lower case.
+// The methods of texts and arrays in Basic: args[0] is the object and makes room for the result; names in lower case.
 bool CallBasicMethod(Call& call, size_t count, std::string_view name);
 
 }  // namespace script

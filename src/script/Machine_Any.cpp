@@ -1,7 +1,7 @@
 // Members, elements and methods of values that say themselves what they are.
 #include <cmath>
 
-#include "script/Machine.h"
+#include "script/Standard.h"
 
 namespace script {
 
@@ -61,7 +61,7 @@ Slot Machine::GetAny(Slot object, Slot name, Slot self) {
         if (const Map::Entry* const entry = own->Look(text)) return Value(*entry, self);
     if (Map* const behind = PrototypeOf(object); behind && behind != own)
         if (const Map::Entry* const entry = behind->Look(text)) return Value(*entry, self);
-    if (As<Map>(object))  // Pascal's E.Message
+    if (As<Map>(object) && !frames.back().function->isJavaScript)  // E.Message
         if (const Map::Entry* const entry = own->Find(lower())) return Value(*entry, object);
     return Undefined;
 }
@@ -96,7 +96,7 @@ void Machine::SetAny(Slot object, Slot name, Slot value, Slot self) {
     }
     if (items && lower == "length" && items->type->kind == Kind::Array) {
         const double wanted = ToNumber(value);
-        if (!(wanted >= 0 && wanted < 1e9)) throw Error("An array can't have this length");
+        if (!(wanted >= 0 && wanted < 1e9) || IsTyped(items->type)) throw Error("An array can't have this length");
         const size_t length = size_t(wanted), old = items->slots.size();
         if (length > old) heap.Grow(items, (length - old) * sizeof(Slot));
         items->slots.resize(length, items->type->element->kind == Kind::Any ? Undefined : Slot{});
@@ -104,7 +104,10 @@ void Machine::SetAny(Slot object, Slot name, Slot value, Slot self) {
     }
     Map* const map = IsObject(object) ? Properties(ObjectOf(object)) : nullptr;
     if (!map) throw Error(shown() + " can't be set here");
-    const Map::Entry* const old = map->Look(static_cast<const Text*>(name.o));
+    const auto* const text = static_cast<const Text*>(name.o);
+    const Map::Entry* old = map->Look(text);
+    const bool own = old && (!map->prototype || map->Find(text) == old);
+    if (Map* const behind = old ? nullptr : PrototypeOf(object)) old = behind->Look(text);
     if (old && old->flags & Map::Accessor) {
         const Slot set = As<Items>(old->value)->slots[1];
         if (set.bits == Undefined.bits) throw Error(shown() + " can only be read");
@@ -113,7 +116,6 @@ void Machine::SetAny(Slot object, Slot name, Slot value, Slot self) {
     }
     if (self.bits != object.bits) return SetAny(self, name, value);
     if (old && old->flags & Map::Fixed) return;  // as JavaScript does it
-    const bool own = old && (!map->prototype || map->Find(static_cast<const Text*>(name.o)) == old);
     if (own)
         const_cast<Map::Entry*>(old)->value = value;
     else if (!map->closed)
@@ -144,6 +146,10 @@ void Machine::SetAnyItem(Slot object, Slot index, Slot value) {
     if (!items || !items->type->element || (IsText(index) && !(ToNumber(index) == ToNumber(index))))
         return SetAny(object, IsText(index) ? Slot{.o = ObjectOf(index)} : heap.NewText(TextOf(index)), value);
     const double at = ToNumber(index) - double(items->low);
+    if (IsTyped(items->type)) {  // passes over what is outside
+        if (at >= 0 && at < double(items->slots.size())) items->slots[size_t(at)] = Fitting(items->type, value);
+        return;
+    }
     const bool grows = items->type == &AnyArrayType;
     if (!(at >= 0 && at < (grows ? 1e8 : double(items->slots.size()))) || at != std::floor(at))
         throw Error("The index " + ToText(index) + " is outside the array");
@@ -160,30 +166,67 @@ void Machine::SetAnyItem(Slot object, Slot index, Slot value) {
 Slot Machine::List(Slot object, bool keys) {
     if (!IsObject(object)) throw Error("There is nothing in this to go through");
     Items* const list = heap.NewItems(&AnyArrayType, 0);
+    const Held keep(list);  // getters may run
     const auto add = [&](Slot value) {
         heap.Grow(list, sizeof(Slot));
         list->slots.push_back(value);
     };
+    const auto addIndexes = [&](size_t count) {
+        for (size_t i = 0; i < count; i++) add(AnyObject(heap.NewText(std::to_string(i)).o));
+    };
     Object* const o = ObjectOf(object);
     if (auto* const map = As<Map>(o)) {
+        if (!keys && ListIterable(object, *list)) return {.o = list};
         for (Map* owner = map; owner; owner = keys ? owner->prototype : nullptr)
             for (const Map::Entry* const entry : owner->Listed())
-                if (owner == map || map->Look(entry->name) == entry)
-                    add(keys ? AnyObject(entry->name) : Value(*entry, object));
+                if ((owner == map || map->Look(entry->name) == entry) && !entry->Name().starts_with('\1'))
+                    add(AnyObject(entry->name));
+        for (size_t i = 0; !keys && i < list->slots.size(); i++)
+            list->slots[i] = GetAny(object, {.o = ObjectOf(list->slots[i])});
+    } else if (const auto* const collection = As<Collection>(o); collection && !keys) {
+        for (const Collection::Entry& entry : collection->entries) {
+            if (entry.gone) continue;
+            Items* const pair = collection->pairs ? heap.NewItems(&AnyArrayType, 2) : nullptr;
+            if (pair) pair->slots = {entry.key, entry.value};
+            add(pair ? AnyObject(pair) : entry.key);
+        }
     } else if (const auto* const items = As<Items>(o); items && items->type->element) {
-        for (size_t i = 0; i < items->slots.size(); i++)
-            add(keys ? AnyObject(heap.NewText(std::to_string(i)).o) : ToAny(items->slots[i], items->type->element));
-    } else if (!o || As<Text>(o)) {
-        std::string_view text = View({.o = o});
-        for (int i = 0; !text.empty(); i++) {
+        if (keys) addIndexes(items->slots.size());
+        for (size_t i = 0; !keys && i < items->slots.size(); i++) add(ToAny(items->slots[i], items->type->element));
+    } else if (IsText(object)) {
+        if (keys) addIndexes(Letters({.o = o}));
+        for (std::string_view text = keys ? "" : View({.o = o}); !text.empty();) {
             const std::string_view letter = LetterRange(text, 0, 1);
-            add(keys ? AnyObject(heap.NewText(std::to_string(i)).o) : AnyObject(heap.NewText(letter).o));
+            add(AnyObject(heap.NewText(letter).o));
             text.remove_prefix(letter.size());
         }
-    } else {
+    } else if (!keys) {
         throw Error("There is nothing in this to go through");
     }
     return {.o = list};
+}
+
+// Objects may say themselves what is in them: [Symbol.iterator]() gives an object whose "next" gives one value after
+// the other.
+bool Machine::ListIterable(Slot object, Items& list) {
+    const Slot method = GetAny(object, heap.Name(IteratorName)), next = heap.Name("next");
+    Slot iterator = object;
+    if (As<Closure>(method))
+        iterator = CallBack(method, nullptr, 0, object);
+    else if (!As<Closure>(GetAny(object, next)))
+        return false;
+    if (const auto* const items = As<Items>(iterator); items && items->type == &AnyArrayType) {
+        list.slots = items->slots;
+        heap.Grow(&list, list.slots.size() * sizeof(Slot));
+        return true;
+    }
+    const Held keep(IsObject(iterator) ? ObjectOf(iterator) : nullptr);
+    for (;;) {
+        const Slot step = CallBack(GetAny(iterator, next), nullptr, 0, iterator);
+        if (Truth(GetAny(step, heap.Name("done")))) return true;
+        heap.Grow(&list, sizeof(Slot));
+        list.slots.push_back(GetAny(step, heap.Name("value")));
+    }
 }
 
 }  // namespace script

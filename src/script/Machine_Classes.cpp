@@ -41,21 +41,13 @@ Slot ExceptionOf(Heap& heap, Slot any, const Type* exception) {
 
 // Runs a script's function to its end. Its arguments have the right types already.
 Slot Machine::CallNested(const Function& function, const Slot* args, size_t count) {
-    if (nested >= 50) throw Error("Functions call each other too deeply");
-    const Frame caller = frames.back();
-    Slot* const base = caller.base + caller.function->registers + 300;
-    std::fill(caller.base + caller.function->registers, base, Slot{});
-    std::copy(args, args + count, base);
-    struct Count {
-        explicit Count(int& n) : n(n) { n++; }
-        ~Count() { n--; }
-        int& n;
-    } const count_(nested);
-    const Instruction* at = caller.at;
+    const Inner inner(*this, count);
+    std::copy(args, args + count, inner.base);
+    const Instruction* at = frames.back().at;
     Slot* entered = nullptr;
-    Enter(function, at, entered, base);
+    Enter(function, at, entered, inner.base);
     Execute();
-    return base[0];
+    return inner.base[0];
 }
 
 void Machine::CallObjectMethod(Items& object, Slot* args, size_t count, std::string_view name) {

@@ -1,7 +1,7 @@
 // JavaScript's objects: prototypes, "this", what "new" makes, and calls of functions that are values.
 #include <cstring>
 
-#include "script/Machine.h"
+#include "script/Standard.h"
 
 namespace script {
 namespace {
@@ -23,14 +23,13 @@ Map* Machine::Prototype(Standard type) {
     slot.o = map;
     if (type >= Standard::TypeError && type <= Standard::ReferenceError)
         map->prototype = Prototype(Standard::Error);
+    else if (type > Standard::Typed)
+        map->prototype = Prototype(Standard::Typed);
+    else if (type == Standard::Iterator)
+        map->prototype = Prototype(Standard::Array);
     else if (type != Standard::Object)
         map->prototype = Prototype(Standard::Object);
-    static constexpr const char* errors[] = {"Error", "TypeError", "RangeError", "SyntaxError", "ReferenceError"};
-    if (type >= Standard::Error && type <= Standard::ReferenceError) {
-        const char* const name = errors[size_t(type) - size_t(Standard::Error)];
-        map->Put(heap, "name", AnyObject(heap.Name(name).o), Map::Hidden);
-        map->Put(heap, "message", AnyObject(nullptr), Map::Hidden);
-    }
+    FillPrototype({*this, heap}, type, *map);
     return map;
 }
 
@@ -45,9 +44,7 @@ Map* Machine::PrototypeOf(Slot value) {
         return map == stack[size_t(Standard::Object)].o ? nullptr : Prototype(Standard::Object);
     }
     if (const Map* const own = Properties(object, false); own && own->prototype) return own->prototype;
-    if (As<Closure>(object)) return Prototype(Standard::Function);
-    if (As<Items>(object)) return Prototype(Standard::Array);
-    return Prototype(Standard::Object);
+    return Prototype(ClassOf(*object));
 }
 
 Map* Machine::Properties(Object* object, bool make) {
@@ -69,6 +66,11 @@ Map* Machine::Properties(Object* object, bool make) {
 Slot Machine::Value(const Map::Entry& entry, Slot self) {
     if (!(entry.flags & Map::Accessor)) return entry.value;
     const Slot get = As<Items>(entry.value)->slots[0];
+    if (const auto* const closure = As<Closure>(get); closure && closure->function->open) {
+        Slot args[] = {self};
+        CallOpen(*closure->function, args, 0, self, false);
+        return args[0];
+    }
     return get.bits == Undefined.bits ? Undefined : CallBack(get, nullptr, 0, self);
 }
 
@@ -109,11 +111,11 @@ bool Machine::InstanceOf(Slot object, Slot type) {
 
 // Who calls it with "toString" of its own.
 std::string Machine::TextOf(Slot value) {
-    auto* const map = As<Map>(value);
-    if (!map) return ToText(value);
-    const Map::Entry* const method = map->Look(static_cast<const Text*>(heap.Name("toString").o));
-    if (!method || !As<Closure>(method->value)) return ToText(value);
-    return ToText(CallBack(method->value, nullptr, 0, value));
+    if (!frames.back().function->isJavaScript) return ToText(value);
+    if (IsNumber(value)) return ExactNumber(value.d);
+    if (!IsObject(value) || IsText(value)) return ToText(value);
+    const Slot method = GetAny(value, heap.Name("toString"));
+    return As<Closure>(method) ? ToText(CallBack(method, nullptr, 0, value)) : ToText(value);
 }
 
 // ---- Calls
@@ -124,7 +126,7 @@ Slot Machine::NewObject(Slot callee) {
     if (!closure || (closure->function->method && closure->function != &Bound))
         throw Error(closure ? "'" + closure->function->entry + "' is no class" : "'new' needs a class");
     if (closure->function == &Bound) return NewObject(closure->captured[0]);
-    if (closure->function->native.run) return Undefined;
+    if (closure->function->native.run || closure->function->open) return Undefined;
     Map* const map = heap.NewMap();
     const Map::Entry* const prototype = Properties(closure)->Find("prototype");
     if (prototype) map->prototype = As<Map>(prototype->value);
@@ -188,6 +190,26 @@ size_t Machine::Unpack(Slot* args) {
     return count;
 }
 
+// The object of a class that extends a standard one.
+static void Belong(Machine& machine, Slot result, Slot self, bool creates) {
+    const auto* const made = creates ? As<Map>(self) : nullptr;
+    if (made && IsObject(result) && !IsText(result) && ObjectOf(result) != made)
+        machine.Properties(ObjectOf(result))->prototype = made->prototype;
+}
+
+void Machine::CallOpen(const Function& function, Slot* args, size_t count, Slot self, bool creates) {
+    struct Above {
+        ~Above() { used = before; }
+        Slot*& used;
+        Slot* const before;
+    } const above{used, used};
+    if (args >= stack.get() && args < stack.get() + StackSize) used = std::max(used, args + count + 1);
+    args[0] = self;
+    Task work{{args, heap, objects, *this, self, creates}, count, function};
+    args[0] = function.open(work);
+    Belong(*this, args[0], self, creates);
+}
+
 // The arguments stand behind the place of the result. A script's function is only entered: its frame is new.
 void Machine::CallAny(Slot callee, Slot* args, size_t count, Slot self, bool creates) {
     auto* const closure = As<Closure>(callee);
@@ -200,6 +222,7 @@ void Machine::CallAny(Slot callee, Slot* args, size_t count, Slot self, bool cre
         std::copy(closure->captured.begin() + 2, closure->captured.end(), args + 1);
         return CallAny(closure->captured[0], args, count + first, creates ? self : closure->captured[1], creates);
     }
+    if (function.open) return CallOpen(function, args, count, self, creates);
     if (function.isClass && !creates) throw Error("The class '" + function.entry + "' needs 'new'");
     memmove(static_cast<void*>(args), args + 1, count * sizeof(Slot));
     const auto listed = [&](size_t from) {
@@ -218,10 +241,7 @@ void Machine::CallAny(Slot callee, Slot* args, size_t count, Slot self, bool cre
     if (function.native.run) {
         CallNative(function, args, self, creates);
         args[0] = ToAny(args[0], function.result);
-        // The object of a class that extends a standard one.
-        const auto* const made = creates ? As<Map>(self) : nullptr;
-        if (made && IsObject(args[0]) && !IsText(args[0]) && ObjectOf(args[0]) != made)
-            Properties(ObjectOf(args[0]))->prototype = made->prototype;
+        Belong(*this, args[0], self, creates);
         return;
     }
     if (!function.library.empty()) {
@@ -287,8 +307,7 @@ void Machine::CallMethod(Slot* args, size_t count, Slot name) {
     if (IsObject(self) && called(Properties(ObjectOf(self), false))) return;
     if (called(PrototypeOf(self))) return;
     if (As<Closure>(self) && CallOfFunction(args, count, text)) return;
-    Call call{args, heap, objects, *this};
-    if (!CallValueMethod(call, count, text)) throw Error("There is no method '" + std::string(text) + "' here");
+    throw Error("There is no method '" + std::string(text) + "' here");
 }
 
 }  // namespace script

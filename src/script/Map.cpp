@@ -12,11 +12,6 @@ constexpr size_t Few = 16;  // as many are found as quickly without an index
 uint32_t HashOf(std::string_view name) {
     return uint32_t(std::hash<std::string_view>()(name)) | 1;
 }
-uint32_t HashOf(const Text* name) {
-    if (!name) return 1;
-    if (!name->hash) name->hash = HashOf(name->View());
-    return name->hash;
-}
 
 bool Same(const Text* a, const Text* b) {
     if (a == b || !a || !b) return a == b;
@@ -35,6 +30,12 @@ uint32_t ElementOf(std::string_view name) {
 }
 
 }  // namespace
+
+uint32_t HashOf(const Text* name) {
+    if (!name) return 1;
+    if (!name->hash) name->hash = HashOf(name->View());
+    return name->hash;
+}
 
 Map::Entry* Map::Find(const Text* name) {
     if (index.empty()) {

@@ -119,7 +119,9 @@ private:
     void Repeat() {
         const size_t length = Peek() == '{' ? source.find('}', at) - at + 1 : 1;
         Put(string(source.substr(at, length)), length);
+        const bool many = source[at - 1] != '?';
         if (Peek() == '?') Put("?");
+        if (many) result += "(?C1)";  // see Watch
         if (Peek() == '+' || Peek() == '*' || Peek() == '?') Wrong("there is nothing to repeat");
     }
 
@@ -270,15 +272,15 @@ struct Pattern::Code {
 
 Pattern::Pattern(string_view source, string_view flags) : Source(source), Flags(flags), C(std::make_unique<Code>()) {
     for (size_t i = 0; i < flags.size(); i++)
-        if (string_view("dgimsuy").find(flags[i]) == string_view::npos ||
+        if (string_view("gimsuy").find(flags[i]) == string_view::npos ||
             flags.find(flags[i], i + 1) != string_view::npos)
             throw Error("'" + Flags + "' can't stand behind a regular expression");
     if (source.size() > 50000) Wrong("it is too long");
     string copy;
     const string pattern = Translator(ValidText(source, copy), flags, Names).Run();
     const uint32_t options = PCRE2_UTF | PCRE2_NO_UTF_CHECK | PCRE2_MATCH_UNSET_BACKREF | PCRE2_ALLOW_EMPTY_CLASS |
-                             PCRE2_DOLLAR_ENDONLY | PCRE2_USE_OFFSET_LIMIT | PCRE2_NEVER_BACKSLASH_C |
-                             (Has('i') ? PCRE2_CASELESS : 0) | (Has('s') ? PCRE2_DOTALL : 0);
+                             PCRE2_DOLLAR_ENDONLY | PCRE2_NEVER_BACKSLASH_C | (Has('i') ? PCRE2_CASELESS : 0) |
+                             (Has('s') ? PCRE2_DOTALL : 0);
     int problem = 0;
     size_t where = 0;
     C->code = pcre2_compile(PCRE2_SPTR(pattern.data()), pattern.size(), options, &problem, &where, nullptr);
@@ -290,29 +292,44 @@ Pattern::Pattern(string_view source, string_view flags) : Source(source), Flags(
     C->match = pcre2_match_data_create_from_pattern(C->code, nullptr);
     C->context = pcre2_match_context_create(nullptr);
     if (!C->match || !C->context) throw std::bad_alloc();
-    pcre2_set_match_limit(C->context, 1000000);
+    pcre2_set_match_limit(C->context, 5000000);
     pcre2_set_heap_limit(C->context, 64 * 1024);  // KiB
 }
 Pattern::~Pattern() = default;
 
-bool Pattern::Find(string_view text, size_t from, std::vector<Range>& groups, const std::function<void()>& poll) const {
-    // The library counts its steps anew at each place where a match may begin: it gets a few of them at a time, and
-    // more when that goes quickly.
-    const uint32_t options = PCRE2_NO_UTF_CHECK | (Has('y') ? PCRE2_ANCHORED : 0);
-    int result = PCRE2_ERROR_NOMATCH;
-    for (size_t many = 256; from <= text.size();) {
-        size_t last = from + std::min(many, text.size() - from);
-        while (last < text.size() && (text[last] & 0xC0) == 0x80) last++;
-        pcre2_set_offset_limit(C->context, last);
-        const auto start = std::chrono::steady_clock::now();
-        const char* const data = text.empty() ? "" : text.data();
-        result = pcre2_match(C->code, PCRE2_SPTR(data), text.size(), from, options, C->match, C->context);
-        if (result != PCRE2_ERROR_NOMATCH || Has('y') || last == text.size()) break;
-        const auto taken = std::chrono::steady_clock::now() - start;
-        many = taken < std::chrono::milliseconds(2) ? many * 8 : std::max<size_t>(many / 8, 1);
-        for (from = last + 1; from < text.size() && (text[from] & 0xC0) == 0x80;) from++;
-        poll();
+namespace {
+// Watches a search from inside: the library itself counts its steps, but one of them may go over the whole text.
+struct Watch {
+    using Clock = std::chrono::steady_clock;
+    const std::function<void()>& poll;
+    const Clock::time_point start = Clock::now();
+    Clock::time_point next = start + std::chrono::milliseconds(50);
+    int count = 0;
+    std::exception_ptr stopped{};
+
+    static int Run(pcre2_callout_block*, void* data) {
+        auto& watch = *static_cast<Watch*>(data);
+        if (++watch.count & 31) return 0;
+        const Clock::time_point now = Clock::now();
+        if (now < watch.next) return 0;
+        watch.next = now + std::chrono::milliseconds(50);
+        try {
+            watch.poll();
+        } catch (...) {
+            watch.stopped = std::current_exception();
+        }
+        return watch.stopped || now > watch.start + std::chrono::seconds(10) ? PCRE2_ERROR_CALLOUT : 0;
     }
+};
+}  // namespace
+
+bool Pattern::Find(string_view text, size_t from, std::vector<Range>& groups, const std::function<void()>& poll) const {
+    Watch watch{poll};
+    pcre2_set_callout(C->context, Watch::Run, &watch);
+    const uint32_t options = PCRE2_NO_UTF_CHECK | (Has('y') ? PCRE2_ANCHORED : 0);
+    const char* const data = text.empty() ? "" : text.data();
+    const int result = pcre2_match(C->code, PCRE2_SPTR(data), text.size(), from, options, C->match, C->context);
+    if (watch.stopped) std::rethrow_exception(watch.stopped);
     if (result == PCRE2_ERROR_NOMATCH) return false;
     if (result < 0) throw Error("This regular expression takes too long for this text");
     const size_t* const offsets = pcre2_get_ovector_pointer(C->match);
@@ -322,6 +339,15 @@ bool Pattern::Find(string_view text, size_t from, std::vector<Range>& groups, co
         groups[i] = {found ? offsets[2 * i] : 0, found ? offsets[2 * i + 1] : 0, found};
     }
     return true;
+}
+
+string Pattern::Escaped(string_view text) {
+    string escaped;
+    for (const char c : text) {
+        if (string_view("\\^$.*+?()[]{}|/").find(c) != string_view::npos) escaped += '\\';
+        escaped += c;
+    }
+    return escaped;
 }
 
 string_view ValidText(string_view text, string& copy) {

@@ -32,6 +32,8 @@ public:
     bool Find(std::string_view text, size_t from, std::vector<Range>& groups, const std::function<void()>& poll) const;
     bool Has(char flag) const { return Flags.find(flag) != std::string::npos; }
 
+    static std::string Escaped(std::string_view text);  // finds just this text
+
     const std::string Source, Flags;
     std::vector<Name> Names;
 

@@ -206,6 +206,9 @@ void TScriptCompiler::RegisterNumber(const std::string& name, double value) {
 void TScriptCompiler::RegisterText(const std::string& name, const std::string& value) {
     Program->host[name] = {Symbol::Constant, 0, &TextType, Program->heap.Pin(Program->heap.NewText(value))};
 }
+void TScriptCompiler::RegisterGlobal(const std::string& name, size_t index) {
+    Program->host[name] = {Symbol::Global, index, &AnyType, {}, nullptr, true};
+}
 
 void TScriptCompiler::AddModule(const std::string& name, Language language) {
     Modules.push_back({name, "", language});

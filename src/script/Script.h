@@ -78,6 +78,7 @@ public:
     void RegisterAlias(const std::string& name, const std::string& of);
     void RegisterNumber(const std::string& name, double value);
     void RegisterText(const std::string& name, const std::string& value);
+    void RegisterGlobal(const std::string& name, size_t index);  // a variable that the library fills
 
     void AddModule(const std::string& name, script::Language language);
     void AddCode(const std::string& moduleName, const std::string& text);

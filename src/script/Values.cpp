@@ -5,7 +5,7 @@
 #include <cmath>
 #include <cstring>
 
-#include "script/Code.h"
+#include "script/Standard.h"
 
 namespace script {
 
@@ -107,15 +107,6 @@ void Heap::Delete(Object* object) {
 
 void Heap::Reserve(size_t size) {
     if (size > Limit || Used > Limit - size) throw Error("The script needs too much memory");
-}
-
-template <class T>
-T* Heap::Add(T* object, size_t size) {
-    object->next = First;
-    object->size = size;
-    First = object;
-    Used += size;
-    return object;
 }
 
 void Heap::Grow(Object* object, size_t bytes) {
@@ -398,17 +389,27 @@ double ToNumber(Slot any) {
     if (IsNumber(any)) return any.d;
     if (Tag(any) == TagBool) return any.bits & 2 ? -double(any.bits & 1) : double(any.bits & 1);
     if (any.bits == Null.bits || any.bits == Empty.bits) return 0;
-    if (IsText(any)) {
-        std::string_view text = View({.o = ObjectOf(any)});
-        while (!text.empty() && uint8_t(text.front()) <= ' ') text.remove_prefix(1);
-        while (!text.empty() && uint8_t(text.back()) <= ' ') text.remove_suffix(1);
-        if (text.empty()) return 0;
-        if (text.front() == '+') text.remove_prefix(1);
-        double value = 0;
-        const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), value);
-        if (problem == std::errc() && end == text.data() + text.size()) return value;
+    if (const auto* const moment = As<Moment>(any)) return moment->time;
+    if (!IsText(any)) return NAN;
+    std::string_view text = View({.o = ObjectOf(any)});
+    while (!text.empty() && uint8_t(text.front()) <= ' ') text.remove_prefix(1);
+    while (!text.empty() && uint8_t(text.back()) <= ' ') text.remove_suffix(1);
+    if (text.empty()) return 0;
+    const char* const end = text.data() + text.size();
+    if (text.size() > 2 && text[0] == '0' && isalpha(uint8_t(text[1]))) {  // 0xFF, 0b101, 0o17
+        const char kind = char(text[1] | 32);
+        uint64_t whole = 0;
+        const int base = kind == 'x' ? 16 : kind == 'b' ? 2 : kind == 'o' ? 8 : 0;
+        if (base && std::from_chars(text.data() + 2, end, whole, base).ptr == end) return double(whole);
     }
-    return NAN;
+    if (text.front() == '+' && text.size() > 1 && text[1] != '-') text.remove_prefix(1);
+    if (text.ends_with("Infinity") && text.size() <= 9)
+        return text == "Infinity" ? INFINITY : text == "-Infinity" ? -INFINITY : NAN;
+    if (text.find_first_not_of("0123456789.eE+-") != std::string_view::npos) return NAN;  // "nan", "inf"
+    double value = 0;
+    const auto [read, problem] = std::from_chars(text.data(), end, value);
+    if (read != end || problem == std::errc::invalid_argument) return NAN;
+    return problem == std::errc() ? value : strtod(std::string(text).c_str(), nullptr);
 }
 
 std::string ToText(Slot any, int depth) {

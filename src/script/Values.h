@@ -82,7 +82,7 @@ struct Error : std::runtime_error {
     Slot value{};         // what the script threw, of the type Any; 0: make an object from the message
 };
 
-enum class ObjectForm : uint8_t { Text, Items, Map, Closure };
+enum class ObjectForm : uint8_t { Text, Items, Map, Closure, Collection, Expression, Moment };
 struct Object {
     explicit Object(ObjectForm form) : form(form) {}
     virtual ~Object() = default;
@@ -94,6 +94,8 @@ struct Object {
     const ObjectForm form;
     bool marked : 1 = false, pinned : 1 = false, pooled : 1 = false;
     bool unique : 1 = false;  // a text of which there is only this one: see Heap::Name
+    bool sound : 1 = false;   // a text that is known to be valid UTF-8
+    bool busy : 1 = false;    // somebody goes through it, and would do so without end if it holds itself
 };
 
 // Never changes. No object at all is the empty text.
@@ -166,6 +168,8 @@ struct Closure : Extended {  // a function as a value, with the variables around
     void Trace(Heap&) override;
 };
 
+uint32_t HashOf(const Text* name);  // is kept with the text
+
 // The object as what it is; null when it is something else.
 template <class T>
 T* As(Object* object) {
@@ -187,6 +191,11 @@ public:
     Items* NewItems(const Type* type, size_t count);
     Map* NewMap();
     Closure* NewClosure(const Function* function);
+    template <class T, class... Args>
+    T* Make(Args&&... args) {  // any other object
+        Reserve(sizeof(T));
+        return Add(new T(std::forward<Args>(args)...), sizeof(T));
+    }
     Slot Default(const Type* type);
     Slot NewObject(const Type* type);  // of a class that the script declares
     // Of records and arrays of a fixed length; deep: also of other arrays, so many in one another.
@@ -203,7 +212,13 @@ public:
 
 private:
     template <class T>
-    T* Add(T* object, size_t size);
+    T* Add(T* object, size_t size) {
+        object->next = First;
+        object->size = size;
+        First = object;
+        Used += size;
+        return object;
+    }
     void Reserve(size_t size);
     void Delete(Object* object);
     // Texts come and go by the million: theirs is memory of our own, in steps of 32 bytes.

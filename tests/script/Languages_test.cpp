@@ -107,6 +107,16 @@ TEST_F(Languages, NoDamagedScriptHarmsTheHost) {
          "v);\n"
          "let {x, r: [h, ...t], ...o} = b; [x, h] = [h, x]; b.v ||= t; delete o.f; if (i > 1) continue out;\n"
          "try { Print(b.m(() => k + x) + new F(i).g() + b.f() + o.g?.z[1]); } catch ({message}) { Print(message); } }"},
+        {Language::JavaScript,
+         "let a = [3, 1, 2], o = {x: a}, m = new Map([[a, 1], ['k', o]]), f = new Float32Array(5), s = new "
+         "Set('abc');\n"
+         "m.forEach((v, k) => { try { m.set(v, k.splice(1, 2, f)); } catch (e) { s.add(e); } }); o.toString = () => "
+         "a.pop();\n"
+         "Print('a1b2'.replace(/(\\d)(?<n>b)?/g, (x, d) => [d].map(Number)) + JSON.stringify({m, f, o}, null, 1));\n"
+         "f.set([1, 2], 3); Print([...m.keys(), ...f].sort() + Object.entries(o).flat(9) + new Date(f[4]).getTime());\n"
+         "Array.from({length: 3}, (x, i) => s.has(i) ? a.concat(o) : [o, i]).sort((p, q) => p < q ? 1 : a.push(q));\n"
+         "console.log(o, m, Object.assign(JSON.parse('{\"a\": [1, {}]}'), a), 'x y'.split(/ /).reduceRight((p, q) => p "
+         "+ q));"},
         {Language::Basic,
          "Dim a(5) As String\nFor i = 0 To 5 Step 2\na(i) = Str(i) & Mid(\"abc\", i, 1)\nNext\nDo\nn = n + 1\n"
          "If n > 3 Then Exit Do\nLoop\nDim t As New TSample\nSelect Case n\nCase 1 To 9: Print a(0) & t.Length\nEnd "

@@ -1,0 +1,311 @@
+// JavaScript's RegExp, and the methods of texts that search with them.
+#include <algorithm>
+
+#include "script/Standard.h"
+
+namespace script {
+namespace {
+
+using std::string;
+using std::string_view;
+using Groups = std::vector<Pattern::Range>;
+
+constexpr size_t Longest = 1 << 28;
+
+Expression& Self(const Task& work) {
+    auto* const self = As<Expression>(work.This());
+    if (!self) throw Error("This method needs a regular expression");
+    return *self;
+}
+
+// Goes from match to match. The text is one that the library can be trusted with.
+class Search {
+public:
+    Search(const Task& work, const Pattern& pattern, const Subject& subject)
+        : text(subject.text), work(work), pattern(pattern), subject(subject) {
+        Object* const object = ObjectOf(subject.source);
+        if (object && !object->sound) {
+            text = ValidText(text, copy);
+            object->sound = copy.empty();
+        }
+    }
+    bool At(size_t from) {
+        work.machine.Tick(20);
+        if (!pattern.Find(text, from, groups, [&] { work.machine.Tick(100000); })) return false;
+        next = groups[0].end;
+        if (groups[0].begin == groups[0].end)  // an empty match: go on behind the next character
+            for (next++; next < text.size() && (text[next] & 0xC0) == 0x80;) next++;
+        return true;
+    }
+    bool Next() { return next <= text.size() && At(next); }
+
+    Slot Group(size_t i) const {
+        return i < groups.size() && groups[i].found ? work.NewText(groups[i].In(text)) : Undefined;
+    }
+    // Counts on from the last one that was asked for.
+    double Letter(size_t byte) {
+        if (subject.Plain()) return double(byte);
+        if (byte < counted) counted = letters = 0;
+        letters += LetterCount(text.substr(counted, byte - counted));
+        counted = byte;
+        return double(letters);
+    }
+    Slot Names() const {
+        if (pattern.Names.empty()) return Undefined;
+        Map* const map = work.heap.NewMap();
+        for (const Pattern::Name& name : pattern.Names)
+            map->Put(work.heap, work.heap.NewText(name.name), Group(name.group));
+        return AnyObject(map);
+    }
+    // As "exec" gives it.
+    Slot Match() {
+        Items* const match = work.NewArray();
+        for (size_t i = 0; i < groups.size(); i++) work.Add(match, Group(i));
+        Map* const more = work.machine.Properties(match);
+        more->Put(work.heap, "index", RealSlot(Letter(groups[0].begin)));
+        more->Put(work.heap, "input", subject.source);
+        more->Put(work.heap, "groups", Names());
+        return AnyObject(match);
+    }
+
+    string_view text;
+    Groups groups;
+
+private:
+    const Task& work;
+    const Pattern& pattern;
+    const Subject& subject;
+    string copy;
+    size_t next = 0, counted = 0, letters = 0;
+};
+
+// ---- RegExp
+
+// Expressions with "g" or "y" go on where they stopped.
+bool Step(Expression& self, const Subject& subject, Search& search) {
+    const bool goesOn = self.pattern->Has('g') || self.pattern->Has('y');
+    const double from = goesOn ? self.lastIndex : 0;
+    const bool found = from >= 0 && from <= double(subject.length) && search.At(subject.ByteAt(int64_t(from)));
+    if (goesOn) self.lastIndex = found ? search.Letter(search.groups[0].end) : 0;
+    return found;
+}
+Slot Exec(Task& work) {
+    const Subject subject(work, work.Arg(0).bits == Undefined.bits ? work.NewText("undefined") : work.Arg(0));
+    Search search(work, *Self(work).pattern, subject);
+    return Step(Self(work), subject, search) ? search.Match() : Null;
+}
+Slot Test(Task& work) {
+    const Subject subject(work, work.Arg(0).bits == Undefined.bits ? work.NewText("undefined") : work.Arg(0));
+    Search search(work, *Self(work).pattern, subject);
+    return AnyBool(Step(Self(work), subject, search));
+}
+string SourceOf(const Pattern& pattern) {
+    string source;
+    bool escaped = false, inClass = false;
+    for (const char c : pattern.Source) {
+        if (c == '/' && !escaped && !inClass) source += '\\';
+        if (!escaped && (c == '[' || c == ']')) inClass = c == '[';
+        escaped = c == '\\' && !escaped;
+        if (c == '\n')
+            source += "\\n";
+        else
+            source += c;
+    }
+    return source.empty() ? "(?:)" : source;
+}
+Slot Source(Task& work) {
+    return work.NewText(SourceOf(*Self(work).pattern));
+}
+Slot FlagsOf(Task& work) {
+    string flags = Self(work).pattern->Flags;
+    std::sort(flags.begin(), flags.end());
+    return work.NewText(flags);
+}
+Slot ToText(Task& work) {
+    return work.NewText("/" + SourceOf(*Self(work).pattern) + "/" + string(View({.o = ObjectOf(FlagsOf(work))})));
+}
+Slot LastIndex(Task& work) {
+    return RealSlot(Self(work).lastIndex);
+}
+Slot SetLastIndex(Task& work) {
+    Self(work).lastIndex = work.Whole(0);
+    return Undefined;
+}
+template <char Flag>
+Slot HasFlag(Task& work) {
+    return AnyBool(Self(work).pattern->Has(Flag));
+}
+constexpr Method OfExpressions[] = {{"exec", Exec},
+                                    {"get dotAll", HasFlag<'s'>},
+                                    {"get flags", FlagsOf},
+                                    {"get global", HasFlag<'g'>},
+                                    {"get ignoreCase", HasFlag<'i'>},
+                                    {"get lastIndex", LastIndex},
+                                    {"get multiline", HasFlag<'m'>},
+                                    {"get source", Source},
+                                    {"get sticky", HasFlag<'y'>},
+                                    {"get unicode", HasFlag<'u'>},
+                                    {"set lastIndex", SetLastIndex},
+                                    {"test", Test},
+                                    {"toString", ToText}};
+
+// ---- Methods of texts
+
+std::shared_ptr<const Pattern> PatternOf(const Task& work, const char* flags) {
+    if (const auto* const expression = As<Expression>(work.Arg(0))) return expression->pattern;
+    return work.machine.PatternOf(work.Has(0) ? work.Text(0) : "", flags);
+}
+
+// "$1 $& $<name>" in the text that replaces a match.
+void Insert(string& result, string_view with, string_view text, const Groups& groups,
+            const std::vector<Pattern::Name>& names) {
+    const Pattern::Range& match = groups[0];
+    for (size_t i = 0; i < with.size(); i++) {
+        const char next = i + 1 < with.size() ? with[i + 1] : ' ';
+        if (with[i] != '$') {
+            result += with[i];
+        } else if (next == '$' || next == '&' || next == '`' || next == '\'') {
+            result += next == '$'   ? "$"
+                      : next == '&' ? match.In(text)
+                      : next == '`' ? text.substr(0, match.begin)
+                                    : text.substr(match.end);
+            i++;
+        } else if (isdigit(uint8_t(next))) {
+            size_t number = size_t(next - '0'), length = 1;
+            const char second = i + 2 < with.size() ? with[i + 2] : ' ';
+            if (isdigit(uint8_t(second)) && number * 10 + size_t(second - '0') < groups.size())
+                number = number * 10 + size_t(second - '0'), length = 2;
+            if (!number || number >= groups.size()) {
+                result += '$';
+                continue;
+            }
+            result += groups[number].In(text);
+            i += length;
+        } else if (const size_t end = with.find('>', i); next == '<' && !names.empty() && end != string_view::npos) {
+            for (const Pattern::Name& name : names)
+                if (name.name == with.substr(i + 2, end - i - 2)) result += groups[name.group].In(text);
+            i = end;
+        } else {
+            result += '$';
+        }
+    }
+}
+
+Slot Replace(Task& work, bool all) {
+    const Subject subject(work);
+    work.args[0] = subject.source;  // stays alive while functions run
+    const bool expression = As<Expression>(work.Arg(0)), asks = As<Closure>(work.Arg(1));
+    const std::shared_ptr<const Pattern> pattern =
+        expression ? PatternOf(work, "") : work.machine.PatternOf(Pattern::Escaped(work.Text(0)), "");
+    if (all && expression && !pattern->Has('g')) throw Error("'replaceAll' needs a regular expression with 'g'");
+    const string with = asks ? "" : work.Text(1);
+    Search search(work, *pattern, subject);
+    string result;
+    size_t done = 0;
+    for (bool found = search.At(0); found; found = (all || pattern->Has('g')) && search.Next()) {
+        const Pattern::Range match = search.groups[0];
+        result.append(search.text.substr(done, match.begin - done));
+        if (asks) {
+            std::vector<Slot> values;
+            for (size_t i = 0; i < search.groups.size(); i++) values.push_back(search.Group(i));
+            values.push_back(RealSlot(search.Letter(match.begin)));
+            values.push_back(subject.source);
+            if (!pattern->Names.empty()) values.push_back(search.Names());
+            result += work.machine.TextOf(work.machine.CallBack(work.Arg(1), values.data(), values.size()));
+        } else {
+            Insert(result, with, search.text, search.groups, pattern->Names);
+        }
+        if (result.size() > Longest) throw Error("This text gets too long");
+        done = match.end;
+    }
+    return work.NewText(result.append(search.text.substr(done)));
+}
+
+}  // namespace
+
+constinit const Methods ExpressionMethods = OfExpressions;
+
+Slot NewExpression(Task& work) {
+    const auto* const other = As<Expression>(work.Arg(0));
+    const string source = other ? other->pattern->Source : work.Has(0) ? work.Text(0) : "";
+    const string flags = work.Has(1) ? work.Text(1) : other ? other->pattern->Flags : "";
+    return AnyObject(work.heap.Make<Expression>(work.machine.PatternOf(source, flags)));
+}
+
+Slot TextMatch(Task& work) {
+    const Subject subject(work);
+    const std::shared_ptr<const Pattern> pattern = PatternOf(work, "");
+    Search search(work, *pattern, subject);
+    if (!pattern->Has('g')) return search.At(0) ? search.Match() : Null;
+    if (!search.At(0)) return Null;
+    Items* const all = work.NewArray();
+    do work.Add(all, search.Group(0));
+    while (search.Next());
+    return AnyObject(all);
+}
+Slot TextMatchAll(Task& work) {
+    const Subject subject(work);
+    const std::shared_ptr<const Pattern> pattern = PatternOf(work, "g");
+    if (!pattern->Has('g')) throw Error("'matchAll' needs a regular expression with 'g'");
+    Search search(work, *pattern, subject);
+    Items* const all = work.NewArray();
+    for (bool found = search.At(0); found; found = search.Next()) work.Add(all, search.Match());
+    return work.Iterator(all);
+}
+Slot TextReplace(Task& work) {
+    return Replace(work, false);
+}
+Slot TextReplaceAll(Task& work) {
+    return Replace(work, true);
+}
+Slot TextSearch(Task& work) {
+    const Subject subject(work);
+    const std::shared_ptr<const Pattern> pattern = PatternOf(work, "");
+    Search search(work, *pattern, subject);
+    return RealSlot(search.At(0) ? search.Letter(search.groups[0].begin) : -1);
+}
+
+Slot TextSplit(Task& work) {
+    const Subject subject(work);
+    const double limit = work.Has(1) ? std::max(work.Whole(1), 0.0) : INFINITY;
+    Items* const parts = work.NewArray();
+    const auto add = [&](Slot part) {
+        if (double(parts->slots.size()) < limit) work.Add(parts, part);
+    };
+    string_view text = subject.text;
+    if (!work.Has(0)) {
+        add(subject.source);
+    } else if (const auto* const expression = As<Expression>(work.Arg(0))) {
+        Search search(work, *expression->pattern, subject);
+        text = search.text;
+        size_t done = 0;
+        bool found = search.At(0);
+        if (text.empty() && found) return AnyObject(parts);
+        for (; found && search.groups[0].begin < text.size() && double(parts->slots.size()) < limit;
+             found = search.Next()) {
+            const Pattern::Range match = search.groups[0];
+            if (match.end == done) continue;  // an empty one where the part begins
+            add(work.NewText(text.substr(done, match.begin - done)));
+            for (size_t i = 1; i < search.groups.size(); i++) add(search.Group(i));
+            done = match.end;
+        }
+        add(work.NewText(text.substr(done)));
+    } else {
+        const string between = work.Text(0);
+        if (between.empty()) {
+            for (; !text.empty() && double(parts->slots.size()) < limit;) {
+                const string_view letter = LetterRange(text, 0, 1);
+                add(work.NewText(letter));
+                text.remove_prefix(letter.size());
+            }
+            return AnyObject(parts);
+        }
+        for (size_t at; double(parts->slots.size()) < limit && (at = text.find(between)) != string_view::npos;
+             text.remove_prefix(at + between.size()))
+            add(work.NewText(text.substr(0, at)));
+        add(work.NewText(text));
+    }
+    return AnyObject(parts);
+}
+
+}  // namespace script

@@ -1,0 +1,271 @@
+// JavaScript's methods of texts, but for those that search with regular expressions. Positions count characters.
+#include <algorithm>
+
+#include "script/Library.h"
+#include "script/Standard.h"
+#include "vcl/SysUtils.h"
+#include "vcl/Windows.h"
+
+namespace script {
+namespace {
+
+using std::string;
+using std::string_view;
+
+constexpr size_t Longest = 1 << 28;
+
+// A position from 0 to the length; negative ones are 0.
+int64_t Inside(const Task& work, size_t i, int64_t length, int64_t missing) {
+    return int64_t(std::clamp(work.Whole(i, double(missing)), 0.0, double(length)));
+}
+string Searched(const Task& work) {
+    if (As<Expression>(work.Arg(0))) throw Error("This method needs a text, not a regular expression");
+    return work.Text(0);
+}
+
+Slot At(Task& work) {
+    const Subject self(work);
+    double at = work.Whole(0);
+    if (at < 0) at += double(self.length);
+    if (!(at >= 0 && at < double(self.length))) return Undefined;
+    return work.NewText(self.Part(int64_t(at), int64_t(at) + 1));
+}
+Slot CharAt(Task& work) {
+    const Subject self(work);
+    const double at = work.Whole(0);
+    return work.NewText(at >= 0 && at < double(self.length) ? self.Part(int64_t(at), int64_t(at) + 1) : "");
+}
+Slot CodeAt(Task& work) {
+    const Subject self(work);
+    const double at = work.Whole(0);
+    if (!(at >= 0 && at < double(self.length))) return AnyNumber(NAN);
+    return RealSlot(LetterCode(self.Part(int64_t(at), int64_t(at) + 1)));
+}
+Slot CodePointAt(Task& work) {
+    const Slot code = CodeAt(work);
+    return code.d == code.d ? code : Undefined;
+}
+Slot IndexOf(Task& work) {
+    const Subject self(work);
+    const string searched = Searched(work);
+    return self.LetterOf(self.text.find(searched, self.ByteAt(Inside(work, 1, self.length, 0))));
+}
+Slot LastIndexOf(Task& work) {
+    const Subject self(work);
+    const string searched = Searched(work);
+    const double last = work.Number(1);
+    const int64_t from = last == last ? Inside(work, 1, self.length, 0) : self.length;
+    return self.LetterOf(self.text.rfind(searched, self.ByteAt(from)));
+}
+Slot Includes(Task& work) {
+    return AnyBool(IndexOf(work).d >= 0);
+}
+Slot StartsWith(Task& work) {
+    const Subject self(work);
+    return AnyBool(self.text.substr(self.ByteAt(Inside(work, 1, self.length, 0))).starts_with(Searched(work)));
+}
+Slot EndsWith(Task& work) {
+    const Subject self(work);
+    return AnyBool(
+        self.text.substr(0, self.ByteAt(Inside(work, 1, self.length, self.length))).ends_with(Searched(work)));
+}
+Slot Slice(Task& work) {
+    const Subject self(work);
+    return work.NewText(self.Part(work.Position(0, self.length, 0), work.Position(1, self.length, self.length)));
+}
+Slot Substring(Task& work) {
+    const Subject self(work);
+    const int64_t a = Inside(work, 0, self.length, 0), b = Inside(work, 1, self.length, self.length);
+    return work.NewText(self.Part(std::min(a, b), std::max(a, b)));
+}
+Slot Substr(Task& work) {
+    const Subject self(work);
+    const int64_t from = work.Position(0, self.length, 0);
+    return work.NewText(self.Part(from, from + Inside(work, 1, self.length - from, self.length - from)));
+}
+
+Slot Upper(Task& work) {
+    return work.NewText(Cased(Replaced(Subject(work).text, "\u00DF", "SS"), true));
+}
+Slot Lower(Task& work) {
+    return work.NewText(Cased(string(Subject(work).text), false));
+}
+
+size_t BlankAt(string_view text, bool end) {  // the length of the blank character there; 0: there is none
+    if (text.empty()) return 0;
+    size_t size = 1;
+    if (end)
+        while (size < text.size() && size < 4 && (text[text.size() - size] & 0xC0) == 0x80) size++;
+    const string_view letter = end ? text.substr(text.size() - size) : LetterRange(text, 0, 1);
+    const unsigned code = LetterCode(letter);
+    const bool blank = code == 32 || (code >= 9 && code <= 13) || code == 0xA0 || code == 0xFEFF || code == 0x1680 ||
+                       (code >= 0x2000 && code <= 0x200A) || code == 0x2028 || code == 0x2029 || code == 0x202F ||
+                       code == 0x205F || code == 0x3000;
+    return blank ? letter.size() : 0;
+}
+template <bool Start, bool End>
+Slot Trim(Task& work) {
+    const Subject self(work);
+    string_view text = self.text;
+    while (const size_t size = Start ? BlankAt(text, false) : 0) text.remove_prefix(size);
+    while (const size_t size = End ? BlankAt(text, true) : 0) text.remove_suffix(size);
+    return work.NewText(text);
+}
+
+Slot Concat(Task& work) {
+    string text(Subject(work).text);
+    for (size_t i = 0; i < work.count; i++) {
+        text += work.Text(i);
+        if (text.size() > Longest) throw Error("This text gets too long");
+    }
+    return work.NewText(text);
+}
+Slot Repeat(Task& work) {
+    const Subject self(work);
+    const double times = work.Whole(0);
+    if (!(times >= 0)) throw Error("'repeat' needs a number from 0 on");
+    if (self.text.empty()) return work.NewText("");
+    if (times * double(self.text.size()) > double(Longest)) throw Error("This text gets too long");
+    string text;
+    text.reserve(size_t(times) * self.text.size());
+    for (size_t i = 0; i < size_t(times); i++) text += self.text;
+    return work.NewText(text);
+}
+template <bool Start>
+Slot Pad(Task& work) {
+    const Subject self(work);
+    const double wanted = work.Whole(0);
+    const string fill = work.Has(1) ? work.Text(1) : " ";
+    if (wanted <= double(self.length) || fill.empty()) return work.NewText(self.text);
+    if (wanted * double(fill.size()) > double(Longest)) throw Error("This text gets too long");
+    string added;
+    int64_t missing = int64_t(wanted) - self.length;
+    const int64_t size = int64_t(LetterCount(fill));
+    for (; missing >= size; missing -= size) added += fill;
+    added += LetterRange(fill, 0, missing);
+    return work.NewText(Start ? added + string(self.text) : string(self.text) + added);
+}
+
+// As dictionaries have it: "a" before "B", and "ä" beside "a".
+Slot LocaleCompare(Task& work) {
+    const String a = Utf8ToString(Subject(work).text), b = Utf8ToString(work.Text(0));
+    DWORD flags = 0;
+    if (IsObject(work.Arg(2)) && !IsText(work.Arg(2))) {
+        const Slot sensitivity = work.Get(work.Arg(2), "sensitivity");
+        const string kind = IsText(sensitivity) ? ToText(sensitivity) : "";
+        if (kind == "base") flags |= NORM_IGNORENONSPACE;
+        if (kind == "base" || kind == "accent") flags |= NORM_IGNORECASE;
+        if (Truth(work.Get(work.Arg(2), "numeric"))) flags |= SORT_DIGITSASNUMBERS;
+    }
+    const int order = CompareStringEx(LOCALE_NAME_USER_DEFAULT, flags, a.c_str(), int(a.size()), b.c_str(),
+                                      int(b.size()), nullptr, nullptr, 0);
+    return RealSlot(order ? order - CSTR_EQUAL : a.compare(b));
+}
+
+// Letters with accents as one character, or as two.
+Slot Normalize(Task& work) {
+    const string form = work.Has(0) ? work.Text(0) : "NFC";
+    if (form != "NFC" && form != "NFD" && form != "NFKC" && form != "NFKD")
+        throw Error("'normalize' knows NFC, NFD, NFKC and NFKD");
+    const String text = Utf8ToString(Subject(work).text);
+    const DWORD how = (form.ends_with('C') ? MAP_PRECOMPOSED : MAP_COMPOSITE) | (form.size() > 3 ? MAP_FOLDCZONE : 0);
+    const int size = text.empty() ? 0 : FoldStringW(how, text.c_str(), int(text.size()), nullptr, 0);
+    if (size <= 0) return work.NewText(Subject(work).text);
+    String changed(size_t(size), L'\0');
+    FoldStringW(how, text.c_str(), int(text.size()), changed.data(), size);
+    return work.NewText(StringToUtf8(changed));
+}
+
+Slot Itself(Task& work) {
+    return work.NewText(Subject(work).text);
+}
+
+Slot Characters(Task& work) {
+    return work.Iterator(static_cast<Items*>(work.machine.List(Subject(work).source, false).o));
+}
+
+Slot FromCodes(Task& work) {
+    string text;
+    for (size_t i = 0; i < work.count; i++) {
+        const double number = work.Whole(i);
+        if (!(number >= 0 && number <= 0x10FFFF)) throw Error("There is no character with the number " + work.Text(i));
+        unsigned code = unsigned(number);
+        const double next = work.Whole(i + 1);
+        if (code >= 0xD800 && code < 0xDC00 && next >= 0xDC00 && next < 0xE000) {  // two halves of a character
+            code = 0x10000 + (code - 0xD800) * 0x400 + unsigned(next) - 0xDC00;
+            i++;
+        }
+        text += LetterText(code >= 0xD800 && code < 0xE000 ? 0xFFFD : code);
+    }
+    return work.NewText(text);
+}
+
+constexpr Method OfTexts[] = {{"at", At},
+                              {"charAt", CharAt},
+                              {"charCodeAt", CodeAt},
+                              {"codePointAt", CodePointAt},
+                              {"concat", Concat},
+                              {"endsWith", EndsWith},
+                              {"includes", Includes},
+                              {"indexOf", IndexOf},
+                              {"lastIndexOf", LastIndexOf},
+                              {"localeCompare", LocaleCompare},
+                              {"match", TextMatch},
+                              {"matchAll", TextMatchAll},
+                              {"normalize", Normalize},
+                              {"padEnd", Pad<false>},
+                              {"padStart", Pad<true>},
+                              {"repeat", Repeat},
+                              {"replace", TextReplace},
+                              {"replaceAll", TextReplaceAll},
+                              {"search", TextSearch},
+                              {"slice", Slice},
+                              {"split", TextSplit},
+                              {"startsWith", StartsWith},
+                              {"substr", Substr},
+                              {"substring", Substring},
+                              {"toLocaleLowerCase", Lower},
+                              {"toLocaleUpperCase", Upper},
+                              {"toLowerCase", Lower},
+                              {"toString", Itself},
+                              {"toUpperCase", Upper},
+                              {"trim", Trim<true, true>},
+                              {"trimEnd", Trim<false, true>},
+                              {"trimLeft", Trim<true, false>},
+                              {"trimRight", Trim<false, true>},
+                              {"trimStart", Trim<true, false>},
+                              {"valueOf", Itself},
+                              {IteratorName, Characters}};
+constexpr Method OfClass[] = {{"fromCharCode", FromCodes}, {"fromCodePoint", FromCodes}};
+
+}  // namespace
+
+Subject::Subject(const Task& work, Slot value) : source(value) {
+    if (!IsText(value)) {
+        if (Tag(value) == TagNone) throw Error("This method needs a text");
+        source = work.NewText(work.machine.TextOf(value));
+    }
+    const Slot slot{.o = ObjectOf(source)};
+    text = View(slot);
+    length = int64_t(Letters(slot));
+}
+size_t Subject::ByteAt(int64_t letter) const {
+    return Plain() ? size_t(std::clamp<int64_t>(letter, 0, length)) : LetterRange(text, 0, letter).size();
+}
+string_view Subject::Part(int64_t from, int64_t to) const {
+    if (from >= to) return {};
+    if (Plain()) return text.substr(size_t(from), size_t(to - from));
+    return LetterRange(text, from, to - from);
+}
+Slot Subject::LetterOf(size_t byte) const {
+    if (byte == string_view::npos) return RealSlot(-1);
+    return RealSlot(double(Plain() ? byte : LetterCount(text.substr(0, byte))));
+}
+
+constinit const Methods TextMethods = OfTexts, TextStatics = OfClass;
+
+Slot NewTextOf(Task& work) {
+    return work.count ? work.NewText(work.Text(0)) : work.NewText("");
+}
+
+}  // namespace script

@@ -1,0 +1,98 @@
+// Arrays of numbers of one kind: Float32Array and the like. Every element takes 8 bytes, but keeps only what its kind
+// can hold.
+#include <algorithm>
+
+#include "script/Standard.h"
+
+namespace script {
+namespace {
+
+const Type Kinds[] = {{Kind::Array, "Int8Array", &RealType},         {Kind::Array, "Uint8Array", &RealType},
+                      {Kind::Array, "Uint8ClampedArray", &RealType}, {Kind::Array, "Int16Array", &RealType},
+                      {Kind::Array, "Uint16Array", &RealType},       {Kind::Array, "Int32Array", &RealType},
+                      {Kind::Array, "Uint32Array", &RealType},       {Kind::Array, "Float32Array", &RealType},
+                      {Kind::Array, "Float64Array", &RealType}};
+enum Numbers { Int8, Uint8, Clamped, Int16, Uint16, Int32, Uint32, Float32, Float64 };
+
+// "set(values, offset)"
+Slot SetAll(Task& work) {
+    auto* const self = As<Items>(work.This());
+    const auto* const list = static_cast<Items*>(work.machine.List(work.Arg(0), false).o);
+    const double offset = work.Whole(1);
+    if (!self || !(offset >= 0 && offset + double(list->slots.size()) <= double(self->slots.size())))
+        throw Error("The values don't fit into the array");
+    for (size_t i = 0; i < list->slots.size(); i++)
+        self->slots[size_t(offset) + i] = Fitting(self->type, list->slots[i]);
+    return Undefined;
+}
+
+const Type* TypeOf(const Function& function) {
+    return &Kinds[size_t(function.standard) - size_t(Standard::Int8Array)];
+}
+Slot Filled(const Task& work, const Function& type, const Items* list) {
+    Items* const made = work.heap.NewItems(TypeOf(type), list->slots.size());
+    for (size_t i = 0; i < list->slots.size(); i++) made->slots[i] = Fitting(made->type, list->slots[i]);
+    return AnyObject(made);
+}
+
+// Called for the class: Float32Array.from([1, 2], x => x / 2).
+const Function& CalledFor(const Task& work) {
+    const auto* const type = As<Closure>(work.This());
+    if (!type || type->function->standard < Standard::Int8Array) throw Error("This method needs its class");
+    return *type->function;
+}
+Slot From(Task& work) {
+    const Function& type = CalledFor(work);
+    const Slot list = ArrayFrom(work);
+    return Filled(work, type, As<Items>(list));
+}
+Slot Of(Task& work) {
+    Items* const list = work.NewArray();
+    for (size_t i = 0; i < work.count; i++) work.Add(list, work.Arg(i));
+    return Filled(work, CalledFor(work), list);
+}
+
+constexpr Method OfTyped[] = {{"set", SetAll}}, OfClass[] = {{"from", From}, {"of", Of}};
+
+}  // namespace
+
+constinit const Methods TypedMethods = OfTyped, TypedStatics = OfClass;
+
+bool IsTyped(const Type* type) {
+    return type >= std::begin(Kinds) && type < std::end(Kinds);
+}
+
+Standard TypedClass(const Type* type) {
+    return Standard(size_t(Standard::Int8Array) + size_t(type - Kinds));
+}
+
+Slot Fitting(const Type* type, Slot value) {
+    if (!IsTyped(type)) return value;
+    const double number = ToNumber(value);
+    const auto kind = Numbers(type - Kinds);
+    if (kind == Float64) return AnyNumber(number);
+    if (kind == Float32) return AnyNumber(double(float(number)));
+    if (kind == Clamped) return RealSlot(number > 0 ? std::min(std::nearbyint(number), 255.0) : 0);
+    if (!std::isfinite(number)) return RealSlot(0);
+    const auto bits = int64_t(std::abs(number) < 0x1p62 ? number : std::fmod(number, 0x1p32));
+    return RealSlot(kind == Int8     ? double(int8_t(bits))
+                    : kind == Uint8  ? double(uint8_t(bits))
+                    : kind == Int16  ? double(int16_t(bits))
+                    : kind == Uint16 ? double(uint16_t(bits))
+                    : kind == Int32  ? double(int32_t(bits))
+                                     : double(uint32_t(bits)));
+}
+
+// The array of another language's type is read as well, since it may come from the host.
+Slot NewTyped(Task& work) {
+    const Slot source = work.Arg(0);
+    if (!work.creates) throw Error("The class '" + work.function.entry + "' needs 'new'");
+    if (!IsObject(source)) {
+        const double length = work.Whole(0);
+        if (!(length >= 0 && length < 1e9)) throw Error("An array can't have this length");
+        return AnyObject(work.heap.NewItems(TypeOf(work.function), size_t(length)));
+    }
+    return Filled(work, work.function, static_cast<Items*>(work.machine.List(source, false).o));
+}
+
+}  // namespace script

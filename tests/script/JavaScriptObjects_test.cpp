@@ -1,0 +1,124 @@
+#include "ScriptRunner.h"
+
+// What JavaScript prints here was compared with another engine's output.
+struct JavaScriptObjects : ScriptRunner {
+    struct Case {
+        const char *source, *printed;
+    };
+    void Check(std::initializer_list<Case> cases) {
+        for (const Case& one : cases) {
+            Polls = 20;
+            EXPECT_EQ(Run(Language::JavaScript, one.source), one.printed) << one.source;
+        }
+    }
+};
+
+TEST_F(JavaScriptObjects, RegularExpressionsMeanWhatTheyMeanElsewhere) {
+    Check({
+        {"let m, re = /(\\d+)-(?<unit>[a-z]+)/gi; while (m = re.exec('10-ms, ä 20-Hz'))\n"
+         "Print([m[0], m[1], m.groups.unit, m.index, re.lastIndex]);",
+         "10-ms,10,ms,0,5\n20-Hz,20,Hz,9,14\n"},
+        {"Print('a1b22c'.split(/(\\d+)/)); Print('x=1, y=2'.replace(/(\\w)=(\\d)/g, '$2=$1 [$&$$]'));\n"
+         "Print('aXbX'.replace(/x/gi, (m, at) => m + at)); Print('äöc'.search(/c/)); Print('ab'.match(/z/));",
+         "a,1,b,22,c\n1=x [x=1$], 2=y [y=2$]\naX1bX3\n2\nnull\n"},
+        {"Print([...'k1=v1;k2=v2'.matchAll(/(\\w+)=(\\w+)/g)].map(m => m[2] + m[1])); Print('aaa'.replace(/a*?/g, "
+         "'-'));",
+         "v1k1,v2k2\n-a-a-a-\n"},
+        {"const a = 10, g = 2; Print(a / g / 1); Print([4][0] / 2); Print(/^a.c$/m.test('x\\rabc') + ' ' + /a\\/b/i);",
+         "5\n2\ntrue /a\\/b/i\n"},
+        {"Print(/[^]\\u00e4\\x41[\\w-]\\v/.test('\\näA-\\v') && /\\s/.test('\\u00a0') && /[ä-ü]/i.test('Ö'));",
+         "true\n"},
+        {"let re = /foo/y; re.lastIndex = 3; Print(re.test('barfoo') + ' ' + re.lastIndex + ' ' + re.test('barfoo'));",
+         "true 6 false\n"},
+        {"Print(/^(a+)+$/.test('aaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaab'));",
+         "1: This regular expression takes too long for this text"},
+        {"let s = 'x'.repeat(100000);\nPrint(/x*x*[yz]/.test(s));", "2: stopped"},
+        {"Print(1);\nPrint(/(/);", "2: This regular expression is wrong: missing closing parenthesis"},
+        {"Print(/(*ACCEPT)/);", "1: This regular expression is wrong: there is nothing to repeat"},
+    });
+    // A text that isn't UTF-8 can't lead the library astray.
+    EXPECT_EQ(Run(Language::JavaScript, "Print('\xC3(\xF0\x9F'.replace(/\\(./, '').length);"), "2\n");
+}
+
+TEST_F(JavaScriptObjects, NumbersAreWrittenAndRead) {
+    Check({
+        {"Print([0.1 + 0.2, 1e21, 1e-7, 0.000001, 123456789012345680000, -0, 5e-300].join(' '));",
+         "0.30000000000000004 1e+21 1e-7 0.000001 123456789012345680000 0 5e-300\n"},
+        {"Print([(2.5).toFixed(0), (1.005).toFixed(2), (1e-10).toFixed(2), (9.96).toFixed(1), (0).toFixed(2)].join(' "
+         "'));",
+         "3 1.00 0.00 10.0 0.00\n"},
+        {"Print([(255).toString(16), (-0.5).toString(2), (0.1).toString(3), 123.456.toPrecision(4), "
+         "(0).toExponential(2),"
+         "(1234.5678).toExponential(), (1234567.891).toLocaleString()].join(' '));",
+         "ff -0.1 0.0022002200220022002200220022002201 123.5 0.00e+0 1.2345678e+3 1,234,567.891\n"},
+        {"Print(['12px', '0x1F', '', '1e3', 'inf', '-Infinity'].map(s => [+s, parseFloat(s), parseInt(s)]).join(' '));",
+         "NaN,12,12 31,0,31 0,NaN,NaN 1000,1000,1 NaN,NaN,NaN -Infinity,-Infinity,NaN\n"},
+        {"Print([Math.max(), Math.max(1, 5, 3), Math.min(2), Math.hypot(1, 2, 2), Math.round(-2.5), Math.sign(-3)]"
+         ".join(' ')); const {sin, PI} = Math; Print(sin(PI / 2)); Print([4, 9].map(Math.sqrt));",
+         "-Infinity 5 2 3 -2 -1\n1\n2,3\n"},
+    });
+}
+
+TEST_F(JavaScriptObjects, ArraysTextsAndObjectsHaveTheirMethods) {
+    Check({
+        {"const a = [5, 1, undefined, 10]; Print(a.sort()); Print(a.toSorted((x, y) => y - x)); Print(a.at(-2) + "
+         "a.flat());",
+         "1,10,5,\n10,5,1,\n51,10,5,\n"},
+        {"const b = [1, 2, 3, 4]; Print(b.splice(1, 2)); Print(b); Print(b.concat(5, [6]).fill(0, -2)); Print(\n"
+         "Array.from({length: 3}, (_, i) => i * 2) + ' ' + [[1, [2, [3]]]].flat(Infinity) + ' ' + [1, "
+         "2].entries().next().value);",
+         "2,3\n1,4\n1,4,0,0\n0,2,4 1,2,3 0,1\n"},
+        {"Array.prototype.sum = function() { return this.reduce((a, b) => a + b, 0); }; Print([1, 2, 3].sum());\n"
+         "class Stack extends Array { peek() { return this.at(-1); } }\nconst s = new Stack(); s.push(1, 7);\n"
+         "Print(s.peek() + ' ' + s.length + (s instanceof Stack) + (s instanceof Array));",
+         "6\n7 2truetrue\n"},
+        {"const i = new Int8Array(2), f = new Float32Array([0.1, 1]); i[0] = 200; i[1] = -1.9; i[7] = 1;\n"
+         "Print(i + ' ' + f[0] + ' ' + f.map(x => x * 3)[1] + Uint8ClampedArray.of(300, -5, 2.5));\nf.push(1);",
+         "-56,-1 0.10000000149011612 3255,0,2\n3: This array can't change its length"},
+        {"Print('Größe'.toUpperCase() + 'ÄÉ'.toLowerCase() + '|' + '5'.padStart(3, 'ab') + '|' + "
+         "'aXbX'.lastIndexOf('X', 2));\n"
+         "Print(['b', 'ä', 'a', 'C'].sort((a, b) => a.localeCompare(b))); Print('héllo'.slice(-4, -1) + 'abc'.at(-1));",
+         "GRÖSSEäé|ab5|1\na,ä,b,C\néllc\n"},
+        {"const o = {b: 1, 2: 'x', a: [1]}; Print(Object.keys(o) + ' ' + Object.entries({q: 1})); Object.freeze(o).b = "
+         "5;\n"
+         "Print(o.b + ' ' + Object.is(0, -0) + Object.prototype.toString.call([]) + ('b' in o) + "
+         "o.hasOwnProperty('c'));",
+         "2,b,a q,1\n1 false[object Array]truefalse\n"},
+        {"class P { constructor(n) { this.n = n; } toString() { return 'P' + this.n; } }\nPrint([new P(1), new P(2)] + "
+         "`${new P(3)}`);\n"
+         "try { throw new RangeError('far'); } catch (e) { Print(e + ' ' + (e instanceof Error) + e.name); }",
+         "P1,P2P3\nRangeError: far trueRangeError\n"},
+    });
+}
+
+TEST_F(JavaScriptObjects, JsonMapsSetsAndDates) {
+    Check({
+        {"Print(JSON.stringify({a: [1, {b: 'q\"\\n'}], c: undefined, d: new Date(0), e: NaN}));\n"
+         "Print(JSON.stringify({a: [], b: [1]}, null, 2)); Print(JSON.stringify({a: 1, b: 2}, ['b']));\n"
+         "Print(JSON.parse('{\"x\": [1.5, \"\\\\u00e9\", null]}', (k, v) => typeof v == 'number' ? v * 2 : v).x);",
+         "{\"a\":[1,{\"b\":\"q\\\"\\n\"}],\"d\":\"1970-01-01T00:00:00.000Z\",\"e\":null}\n"
+         "{\n  \"a\": [],\n  \"b\": [\n    1\n  ]\n}\n{\"b\":2}\n3,é,\n"},
+        {"const c = {}; c.me = [c];\nJSON.stringify(c);", "2: JSON can't have an object that holds itself"},
+        {"const a = []; a[0] = a; Print('<' + a + '>');\nJSON.parse('[1,]');",
+         "<>\n2: This is no JSON text: ']' can't be its character 4"},
+        {"JSON.parse('['.repeat(100000));", "1: This JSON text is nested too deeply"},
+        {"let a = []; for (let i = 0; i < 100000; i++) a = [a];\nPrint('' + a);",
+         "2: Functions call each other too deeply"},
+        {"const m = new Map([['a', 1], [NaN, 2]]), k = {}; m.set(k, 3).set('a', 4);\n"
+         "Print([m.size, m.get('a'), m.get(NaN), m.get(k), m.get({}), m.delete('a'), m.has('a'), "
+         "m.keys().next().value]);\n"
+         "for (const [key, value] of new Map([[1, 2]])) Print(key + value); Print([...new Set('hello')].join(''));\n"
+         "const s = new Set([1, 2, 3]); s.forEach(x => { if (x < 4) { s.delete(x); s.add(x + 7); } }); Print([...s]);",
+         "3,4,2,3,,true,false,NaN\n3\nhelo\n8,9,10\n"},
+        {"const d = new Date(Date.UTC(2024, 0, 31, 12)); d.setUTCMonth(1); Print(d.toISOString()); Print(d - new "
+         "Date(d.getTime() - 5));\n"
+         "Print(new Date('2024-05-17T10:30:00+02:00').getTime() + ' ' + new Date('x').getTime());",
+         "2024-03-02T12:00:00.000Z\n5\n1715934600000 NaN\n"},
+        {"console.log('a', 1, [1, 'x'], {k: {z: null}}, new Set([1]));",
+         "a 1 [ 1, 'x' ] { k: { z: null } } Set(1) { 1 }\n"},
+        {"const it = {from: 1, [Symbol.iterator]() { let n = this.from; return {next: () => ({value: n, done: n++ > "
+         "3})}; }};\n"
+         "Print([...it]); for (const x of it) Print(x);",
+         "1,2,3\n1\n2\n3\n"},
+    });
+}
