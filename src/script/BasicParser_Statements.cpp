@@ -264,7 +264,7 @@ Node* BasicParser::For(Node* start) {
     }
     if (each) {
         Expect("in");
-        Node* const list = Expression();
+        Node* const list = New(Form::Call, {Named("(keys)"), Expression()});
         Put(start, Form::Each, {variable, list, Statements({"next"})}, "for");
     } else {
         Expect("=");

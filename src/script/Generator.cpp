@@ -164,6 +164,15 @@ void Generator::Hoist(const Node* node) {
             Fail("'" + name->text + "' isn't declared, as 'Option Explicit' wants it");
         DeclareVariable(name->text, &AnyType);
     };
+    if (Basic() && node->form == Form::Call)  // a variable may come back with a value
+        for (size_t i = 1; i < node->kids.size(); i++) {
+            const Node& callee = *node->kids[0];
+            const Symbol* const symbol = callee.form == Form::Name ? Find(callee.text) : nullptr;
+            const Function* const function = symbol ? symbol->function : nullptr;
+            if (callee.form == Form::Member ||
+                (function && i <= function->params.size() && function->params[i - 1].reference))
+                implied(node->kids[i]);
+        }
     if (IsStatic(*node))
         DeclareStatic(*node);
     else if (node->form == Form::Var)

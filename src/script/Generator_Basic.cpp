@@ -125,9 +125,14 @@ Generator::Value Generator::MemberInBasic(const Value& self, const std::string& 
     if (name == "length" && !count && (kind == Kind::Text || kind == Kind::Array))
         return Emitted(Op::Length, &IntType, -1, Reg(self), kind == Kind::Text);
     if (count > 250) Fail("These are too many values");
+    for (size_t i = first; i < args.size(); i++)
+        if (args[i]->form == Form::Assign) Fail("'" + args[i]->kids[0]->text + ":=' needs an object of a known class");
     const uint16_t base = NewRegister(count + 1);
     RegOf(self, &AnyType, base);
-    for (size_t i = 0; i < count; i++) RegOf(Evaluate(*args[first + i]), &AnyType, int(base + i + 1));
+    for (size_t i = 0; i < count; i++) {
+        const bool given = args[first + i]->form != Form::Nothing;
+        RegOf(given ? Evaluate(*args[first + i]) : Literal(Empty, &AnyType), &AnyType, int(base + i + 1));
+    }
     Emit(Op::CallMember, base, count, 0, TextLiteral(name).k);
     return {&AnyType, base, false, {}, true};
 }

@@ -482,6 +482,8 @@ Generator::Value Generator::New(const Node& node) {
     }
     const std::string lower = name.form == Form::Name ? Lower(name.text) : "";
     if (JavaScript()) return NewObject(node);
+    if (Basic())
+        if (const Symbol* const made = Find("(new)" + lower)) return CallStatic(*made->function, node.kids, 1, nullptr);
     const uint16_t result = NewRegister();
     if (lower == "object") {
         Emit(Op::NewMap, result);

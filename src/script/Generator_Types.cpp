@@ -50,7 +50,17 @@ const Type* Generator::FindType(Program& program, const Scope* locals, const std
                  {"pchar", &TextType},
                  {"pansichar", &TextType},
                  {"variant", &AnyType},
-                 {"object", &AnyType}};
+                 {"object", &AnyType},
+                 // Basic
+                 {"decimal", &RealType},
+                 {"date", &RealType},
+                 {"sbyte", &Short},
+                 {"ushort", &Word},
+                 {"uinteger", &Cardinal},
+                 {"ulong", &Int64},
+                 {"dictionary", &AnyType},
+                 {"hashtable", &AnyType},
+                 {"collection", &AnyType}};
     const std::string lower = Lower(name);
     for (const Scope* const scope :
          {locals, const_cast<const Scope*>(&program.globals), const_cast<const Scope*>(&program.host)}) {

@@ -487,7 +487,7 @@ Generator::Value Generator::BinaryOf(const std::string& sign, Value a, Value b, 
                             {">=", Op::GeR}});
         return Calculated(op, comparison ? &BoolType : &RealType, wanted, Convert(a, &RealType), Convert(b, &RealType));
     }
-    if (x == Kind::Text && y == Kind::Text && (!JavaScript() || comparison || sign == "+")) {
+    if (x == Kind::Text && y == Kind::Text && (!Loose() || comparison || sign == "+")) {
         const Op op = pick({{"+", Op::Join},
                             {"==", Op::EqT},
                             {"!=", Op::NeT},

@@ -73,8 +73,12 @@ private:
         if (c == '#' && IsLetter(Peek()) && language == Language::JavaScript) return Word();
         if (IsDigit(c) || (c == '.' && IsDigit(Peek()) && language != Language::Pascal)) return Number();
         if (c == '$' && language == Language::Pascal) return Hex(1);
-        if (c == '&' && (Peek() == 'H' || Peek() == 'h') && language == Language::Basic && isxdigit(uint8_t(Peek(2))))
-            return Hex(2);
+        // &HFF and &O17, but not "a&Hello"
+        if (c == '&' && language == Language::Basic &&
+            (at == 0 || !(IsLetter(source[at - 1]) || IsDigit(source[at - 1]) || source[at - 1] == '"'))) {
+            if ((Peek() | 32) == 'h' && isxdigit(uint8_t(Peek(2)))) return Hex(2);
+            if ((Peek() | 32) == 'o' && IsDigit(Peek(2))) return Hex(2, 8);
+        }
         if (c == '"' || c == '\'' || (c == '`' && language == Language::JavaScript) ||
             (c == '#' && language == Language::Pascal))
             return language == Language::JavaScript ? Escaped(c) : Doubled(c);
@@ -190,10 +194,10 @@ private:
         Add(TokenKind::Name, std::move(word)).written = source.substr(start, at - start);
     }
 
-    void Hex(size_t skip) {
+    void Hex(size_t skip, int base = 16) {
         uint64_t value = 0;
         const char* const begin = source.data() + at + skip;
-        const auto [end, problem] = std::from_chars(begin, source.data() + source.size(), value, 16);
+        const auto [end, problem] = std::from_chars(begin, source.data() + source.size(), value, base);
         if (problem != std::errc()) throw Error("This is no hexadecimal number", line);
         Add(TokenKind::Int, std::string(source.substr(at, skip))).number = int64_t(value);
         tokens.back().real = double(value);

@@ -15,6 +15,13 @@ inline bool Given(Slot value) {    // is there anything?
 }
 Slot NewTextArray(Heap& heap, const std::vector<std::string>& texts);
 
+// Dictionaries and collections
+Slot NewListInBasic(Heap& heap, std::string_view name);
+bool CallListMethod(Call& call, size_t count, std::string_view name);
+const Slot* ElementInBasic(Slot list, Slot index);  // null when it is no such list
+bool StoreInDictionary(Heap& heap, Slot list, Slot index, Slot value);
+Slot KeysInBasic(Heap& heap, Slot list);  // what "For Each" goes through
+
 // Dates are numbers: days since the end of 1899.
 struct BasicDate {
     int year, month, day, hour, minute, second, weekday;  // weekday: 0 is Sunday

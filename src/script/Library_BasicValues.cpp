@@ -206,8 +206,8 @@ string TypeName(HostObjects& objects, Slot value) {
     if (Tag(value) == TagHost) return objects.ClassOf(HostOf(value))->name;
     if (IsText(value)) return "String";
     const Items* const items = As<Items>(value);
-    if (!items) return "Object";
-    if (!items->type->element) return items->type->name;
+    if (!items) return ObjectOf(value)->type ? ObjectOf(value)->type->name : "Object";
+    if (!items->type->element || items->type->kind == Kind::Fixed) return items->type->name;
     const Kind kind = items->type->element->kind;
     return kind == Kind::Int    ? "Integer()"
            : kind == Kind::Real ? "Double()"
@@ -318,6 +318,19 @@ void RegisterBasicValues(TScriptCompiler& compiler) {
         Native<[](Slot list, int64_t n) { return Bound(list, n, true); }>(), "basic:ubound");
     add("function LBound(List: variant; Dimension: integer = 1): integer;",
         Native<[](Slot list, int64_t n) { return Bound(list, n, false); }>(), "basic:lbound");
+    for (const char* const name : {"basic:(new)dictionary", "basic:(new)hashtable"})
+        add("function NewDictionary: variant;",
+            Direct<[](Call& call) { call.args[0] = NewListInBasic(call.heap, "dictionary"); }>(), name);
+    add("function NewCollection: variant;",
+        Direct<[](Call& call) { call.args[0] = NewListInBasic(call.heap, "collection"); }>(), "basic:(new)collection");
+    add("function CreateObject(Name: string): variant;", Direct<[](Call& call) {
+            const string name = Cased(string(View(call.args[0])), false);
+            if (name != "scripting.dictionary") throw Error("'CreateObject' only makes a \"Scripting.Dictionary\"");
+            call.args[0] = NewListInBasic(call.heap, "dictionary");
+        }>(),
+        "basic:createobject");
+    add("function Keys(List: variant): variant;",
+        Direct<[](Call& call) { call.args[0] = KeysInBasic(call.heap, call.args[0]); }>(), "basic:(keys)");
     add("procedure Sort(List: variant);", Native<&Sort>(), "basic:array.sort");
     add("procedure Reverse(List: variant);", Native<[](Slot list) {
             std::vector<Slot>& slots = const_cast<Items&>(ArrayIn(list)).slots;

@@ -2,7 +2,7 @@
 // elements that must exist, and "On Error".
 #include <cmath>
 
-#include "script/Machine.h"
+#include "script/Library_Basic.h"
 
 namespace script {
 namespace {
@@ -173,6 +173,7 @@ const ClassDetails::Member* Indexed(const Items* items) {
 
 Slot Machine::GetElement(Slot object, Slot index) {
     if (As<Closure>(object)) return CallBack(object, &index, 1);
+    if (const Slot* const element = ElementInBasic(object, index)) return *element;
     auto* const items = As<Items>(object);
     if (const auto* const property = Indexed(items)) {
         Slot args[] = {object, index};
@@ -195,6 +196,7 @@ void Machine::SetElement(Slot object, Slot index, Slot value) {
         CallIndexed(*items, *property, args, 2, true);
         return;
     }
+    if (StoreInDictionary(heap, object, index, value)) return;
     if (!items || !items->type->element) return SetAnyItem(object, index, value);
     GetElement(object, index);  // must exist
     const int64_t at = ToInteger(std::nearbyint(ToNumber(index))) - items->low;

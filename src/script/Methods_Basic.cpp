@@ -108,6 +108,7 @@ bool CallBasicMethod(Call& call, size_t count, std::string_view name) {
     const Slot self = call.args[0];
     if (name == "tostring") return work.Return(count ? FormatInBasic(self, work.Text(0)) : ToText(self));
     if (IsText(self)) return OfText(work, View({.o = ObjectOf(self)}), name);
+    if (CallListMethod(call, count, name)) return true;
     if (const auto* const items = As<Items>(self); items && items->type->element) return OfArray(work, *items, name);
     if (name == "equals") return work.Return(EqualAny(self, work.Arg(0), false));
     return false;

@@ -126,6 +126,20 @@ TEST_F(Basic, TheWholeLanguageIsThere) {
         {"Print \"3\" + 4 & \"a\" + \"b\"\nPrint (\"track 12\" Like \"t*#[0-9]\") & (\"a\" Like \"[!a-c]\")\nPrint s & "
          "\"x\" : s = 1",
          "7ab\nTrueFalse\nx\n"},
+        {"Dim d As New Dictionary, c As New Collection\nFor Each w In Split(\"a b a\") : d(w) = d(w) + 1 : Next\nFor "
+         "Each k In d : Print k & "
+         "d(k) : Next\nc.Add 5 : c.Add 6, \"Six\" : c.Add 4, , 1 : c.Remove 2\nPrint c(1) & c(\"six\") & c.Count & "
+         "d.Exists(\"z\")\nd.Add \"a\", 0",
+         "a2\nb1\n462False\n6: The dictionary has a 'a' already"},
+        // Objects of the host
+        {"With Editor\n.Length = 5 : .SetSampleAt 1, 0, .GetSampleAt(0, 0) * 0.5\nPrint .Length & .GetSampleAt(1, "
+         "0)\nEnd With\nIf "
+         "Editor.GetSelection(a, b) Then Print a + b",
+         "50.25\n30\n"},
+        {"Dim t As New TSample, v\nSet v = t : v.Length = 7 : t.SetSampleAt 2, Value:=0.25, Channel:=0\nWith v\nPrint "
+         ".Length & t.GetSampleAt(2, "
+         "0)\nEnd With\nPrint (v Is t) & TypeName(v) & (Editor Is v)\nt.Free\nPrint v.Length",
+         "70.25\nTrueTSampleFalse\n8: This object has been freed"},
         // Errors
         {"Try\nThrow New ArgumentException(\"bad\")\nCatch e As DivideByZeroException\nPrint 0\nCatch e As "
          "ArgumentException When "
