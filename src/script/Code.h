@@ -196,10 +196,14 @@ enum class Op : uint16_t {
     Raise,
     NilCheck,
     NewInstance,
-    FreeObject,   // a = an object of the class k; a is freed
-    BindMethod,   // a = the method k of the object b, as a value
-    CheckObject,  // a is there, and not freed
-    CallVirtual,  // at a; k: the place in the table of its class
+    NewOfClass,     // a = an object of the class in b
+    FreeObject,     // a = an object of the class k; a is freed
+    BindMethod,     // a = the method k of the object b, as a value
+    CheckObject,    // a is there, and not freed
+    CallVirtual,    // at a; k: the place in the table of its class
+    ClassOfObject,  // a = the class of the object b; c: the one above it
+    InheritsFrom,   // a = the class b is the class c, or inherits from it
+    ClassName,      // a = the name of the class b
     IsClass,
     AsClass  // a = b is an object of the class k; a = b, which must be one
 };

@@ -47,6 +47,10 @@ void Generator::Run() {
     Statements(module.root->kids);
     Emit(Op::Return, Machine::Globals);
     program.mains.push_back(&main);
+    if (module.name.empty()) {  // the library
+        for (const auto& [name, symbol] : own) program.host[(symbol.function ? "pascal:" : "") + name] = symbol;
+        return;
+    }
     for (const auto& [name, symbol] : own) program.globals[name] = symbol;
     if (JavaScript())  // the other languages write small letters
         for (const auto& [name, symbol] : own) program.globals.try_emplace(Lower(name), symbol);
@@ -247,10 +251,10 @@ Function* Generator::Signature(Program& program, const Node& node,
 
 Function* Generator::Declare(Program& program, const Node& header, const HostClass* self) {
     Function* const function = Signature(program, header, [&](const Node* node) -> const Type* {
-        const bool list = node->form == Form::ArrayType && node->kids.size() == 1 && node->kids[0]->text == "variant";
-        const Type* const type = list                            ? &AnyArrayType
-                                 : node->form == Form::NamedType ? FindType(program, nullptr, node->text)
-                                                                 : nullptr;
+        const bool list = node->form == Form::ArrayType && node->kids.size() == 1;
+        const Node& named = list ? *node->kids[0] : *node;
+        const Type* type = named.form == Form::NamedType ? FindType(program, nullptr, named.text) : nullptr;
+        if (type && list) type = ArrayOf(program, type);
         if (!type) throw Error("The type of '" + header.text + "' is unknown");
         return type;
     });

@@ -132,6 +132,7 @@ private:
     const Type* EnumType(const Node& node);
     const Type* RangeType(const Node& range);
     const Type* ArrayType(const Node& node);
+    static const Type* ArrayOf(Program& program, const Type* element);  // the same for all who ask
     std::pair<int64_t, int64_t> BoundsOf(const Type* type) const;
     static const Type* FindType(Program& program, const Scope* locals, const std::string& name);
     static Function* Signature(Program& program, const Node& node, const std::function<const Type*(const Node*)>& type);
@@ -151,6 +152,7 @@ private:
     const ClassMember* FindMember(const Type* type, const std::string& name) const;
     const ClassMember& ClassMemberOf(const Type* type, const std::string& name) const;
     Value OfClass(const Type* type, const Node& node, const std::vector<Node*>& args, size_t first);
+    Value OfClassValue(const Value& type, const Node& node, const std::vector<Node*>& args, size_t first);
     Value OfObject(const Value& self, const Node& node, const std::vector<Node*>& args, size_t first);
     Value Construct(const Type* type, const std::string& name, const std::vector<Node*>& args, size_t first);
     Value Free(const Value& object);
@@ -166,6 +168,7 @@ private:
 
     void FinishPointers();
     const Type* PointerTo(const Type* target);
+    const Type* ClassOf(const Type* type);
     // Pascal's own: pointers, and routines that need to know the types of their values
     Value AddressOf(const Node& node);
     Value Followed(Value value) const;
@@ -175,6 +178,7 @@ private:
     bool EachTyped(const Node& node);
     const Type* NamedByValue(const Node& node);
     Value Bound(const Node& node, bool high);
+    int64_t SizeOf(const Type* type) const;
     void SetLengths(uint16_t array, const Type* type, const std::vector<uint16_t>& lengths);
     bool PascalRoutine(const Node& node, const std::string& name, Value& result);
 

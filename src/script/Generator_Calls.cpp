@@ -144,6 +144,8 @@ Generator::Value Generator::EvaluateName(const Node& node, int wanted) {
     if (!symbol && !JavaScript() && Intrinsic(node, node.text, result)) return result;
     const Symbol* const found = symbol ? symbol : Find(node.text);
     if (!found) Fail("'" + node.text + "' is unknown");
+    if (found->place == Symbol::TypeName && found->type->kind == Kind::Class && module.language == Language::Pascal)
+        return Literal(PointerSlot(found->type), ClassOf(found->type));
     if (found->function) {
         if (JavaScript())
             return found->place == Symbol::Routine ? FunctionValue(*found->function) : ValueOf(*found, wanted);
@@ -186,6 +188,7 @@ Generator::Value Generator::Member(const Node& node, int wanted) {
     const Value self = Followed(Evaluate(owner));
     line = node.line;
     if (self.type->kind == Kind::Class) return OfObject(self, node, {}, 0);
+    if (self.type->kind == Kind::ClassOf) return OfClassValue(self, node, {}, 0);
     if (JavaScript() && node.number) SkipChain(self);
     if (node.kids.size() > 1) {  // of "super": a getter is asked for "this"
         const uint16_t object = RegOf(Evaluate(*node.kids[1]), &AnyType, NewRegister());
@@ -314,6 +317,7 @@ Generator::Value Generator::CallMethod(const Node& node) {
     }
     const Value self = Followed(Evaluate(owner));
     line = node.line;
+    if (self.type->kind == Kind::ClassOf) return OfClassValue(self, member, args, first);
     if (self.type->kind == Kind::Class) {
         const ClassMember* const found = Basic() && args.size() > first ? FindMember(self.type, name) : nullptr;
         if (found && found->kind != ClassMember::Method) return Load(PlaceOf(node));  // an element of a field

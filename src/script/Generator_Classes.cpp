@@ -222,7 +222,10 @@ void Generator::UseSelf(Node* node, const Function& method, const std::set<std::
     const bool result = method.result->kind != Kind::Void;
     const auto own = [&](const Node* name) { return result && name->form == Form::Name && name->text == method.name; };
     if (node->form == Form::Name) {
-        if (hidden.contains(node->text) || !type->details->members.contains(node->text)) return;
+        static constexpr std::string_view all[] = {"classname", "classtype", "classparent", "inheritsfrom", "free"};
+        const bool known = type->details->members.contains(node->text) ||
+                           std::find(std::begin(all), std::end(all), node->text) != std::end(all);
+        if (hidden.contains(node->text) || !known) return;
         module.nodes.push_back({Form::Name, node->line, method.self ? "self" : Lower(type->name), {}});
         node->form = Form::Member;
         node->kids = {&module.nodes.back()};
@@ -266,13 +269,31 @@ const Generator::ClassMember& Generator::ClassMemberOf(const Type* type, const s
 Generator::Value Generator::OfClass(const Type* type, const Node& node, const std::vector<Node*>& args, size_t first) {
     const std::string name = Lower(node.text);
     const ClassMember* const member = FindMember(type, name);
-    if (!member && name == "classname") return TextLiteral(type->name);
+    if (!member && (name == "classname" || name == "inheritsfrom" || name == "classparent"))
+        return OfClassValue(Literal(PointerSlot(type), ClassOf(type)), node, args, first);
     if (name == "create" || (member && member->flags & Constructor)) return Construct(type, name, args, first);
     if (!member) Fail("'" + type->name + "' has no '" + node.text + "'");
     if (member->kind == ClassMember::Variable) return ValueOf({Symbol::Global, member->index, member->type});
     if (member->kind != ClassMember::Method || member->method->self)
         Fail("'" + node.text + "' needs an object, not only its class");
     return CallStatic(*member->method, args, first, nullptr);
+}
+
+// The same when the class stands in a variable.
+Generator::Value Generator::OfClassValue(const Value& given, const Node& node, const std::vector<Node*>& args,
+                                         size_t first) {
+    const std::string name = Lower(node.text);
+    const Value type{given.type, Reg(given)};
+    const Type* const known = type.type->element;
+    const ClassMember* const member = FindMember(known, name);
+    if (!member && name == "classname") return Emitted(Op::ClassName, &TextType, -1, type.reg);
+    if (!member && name == "classparent") return Emitted(Op::ClassOfObject, ClassOf(program.root), -1, type.reg, 1);
+    if (!member && name == "inheritsfrom" && args.size() == first + 1)
+        return Emitted(Op::InheritsFrom, &BoolType, -1, type.reg, RegOf(Evaluate(*args[first]), ClassOf(program.root)));
+    if (name != "create" && !(member && member->flags & Constructor)) return OfClass(known, node, args, first);
+    const Value object = Emitted(Op::NewOfClass, known, -1, type.reg);
+    if (member) CallStatic(*member->method, args, first, &object);
+    return object;
 }
 
 // "a.b" and "a.b(...)"
@@ -284,6 +305,10 @@ Generator::Value Generator::OfObject(const Value& self, const Node& node, const 
     if (member && member->kind == ClassMember::Method) {
         if (!member->method->self) return CallStatic(*member->method, args, first, nullptr);
         return CallStatic(*member->method, args, first, &self);
+    }
+    if (!member && (name == "classtype" || name == "classparent" || name == "inheritsfrom")) {
+        const Value type = Emitted(Op::ClassOfObject, ClassOf(self.type), -1, Reg(self));
+        return name == "classtype" ? type : OfClassValue(type, node, args, first);
     }
     if (!member && name == "classname")
         return Convert(Emitted(Op::GetAny, &AnyType, -1, RegOf(self, &AnyType), 0, TextLiteral(name).k), &TextType);

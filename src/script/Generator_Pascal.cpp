@@ -156,14 +156,25 @@ void Generator::SetLengths(uint16_t array, const Type* type, const std::vector<u
     Land(end);
 }
 
+int64_t Generator::SizeOf(const Type* type) const {
+    if (type->kind == Kind::Fixed) return (type->high - type->low + 1) * SizeOf(type->element);
+    if (type->kind == Kind::Record) {
+        int64_t size = 0;
+        for (const Type::Field& field : type->fields) size += SizeOf(field.type);
+        return size;
+    }
+    return type->kind == Kind::Bool || type == &CharType ? 1 : type->bytes;
+}
+
 bool Generator::PascalRoutine(const Node& node, const std::string& name, Value& result) {
-    static constexpr std::string_view known[] = {"length",  "high",     "low",        "setlength", "inc",
-                                                 "dec",     "ord",      "succ",       "pred",      "include",
-                                                 "exclude", "assigned", "freeandnil", "new",       "dispose"};
+    static constexpr std::string_view known[] = {
+        "length",   "high",       "low", "setlength", "inc",  "dec", "ord", "succ",   "pred",     "include", "exclude",
+        "assigned", "freeandnil", "new", "sizeof",    "copy", "str", "val", "concat", "fillchar", "(wide)",  "dispose"};
     if (std::find(std::begin(known), std::end(known), name) == std::end(known)) return false;
     const size_t count = node.form == Form::Call ? node.kids.size() - 1 : 0;
     if (!count) Fail("'" + name + "' needs a value");
     const Node& first = *node.kids[1];
+    if (name == "copy" && TypeOfValue(first)->kind != Kind::Array) return false;
     const auto second = [&] {
         if (count < 2) Fail("'" + name + "' needs two values");
         return Evaluate(*node.kids[2]);
@@ -198,10 +209,45 @@ bool Generator::PascalRoutine(const Node& node, const std::string& name, Value& 
             result = Calculated(Op::NeI, &BoolType, -1, value, Literal({}, &IntType));
         else
             Fail("'Assigned' needs an object");
+    } else if (name == "sizeof") {
+        const Type* const named = NamedByValue(first);
+        result = Literal(IntSlot(SizeOf(named ? named : TypeOfValue(first))), &IntType);
+    } else if (name == "copy") {
+        const Value array = Evaluate(first), start = count > 1 ? second() : Literal(IntSlot(0), &IntType);
+        const Value length = count > 2 ? Evaluate(*node.kids[3]) : Literal(IntSlot(INT64_MAX), &IntType);
+        result = Convert(Library("(copyarray)", {array, start, length}), array.type);
+    } else if (name == "(wide)") {  // x:8:2
+        const Value value = Evaluate(first), width = second();
+        const Value digits = count > 2 ? Evaluate(*node.kids[3]) : Literal(IntSlot(-1), &IntType);
+        result = Library(name, {value, width, digits});
+    } else if (name == "concat") {
+        result = Evaluate(first);
+        for (size_t i = 2; i <= count; i++) result = BinaryOf("+", result, Evaluate(*node.kids[i]), -1);
+    } else if (name == "str" || name == "val") {
+        if (count != (name == "str" ? 2 : 3))
+            Fail("'" + name + "' needs " + (name == "str" ? "two" : "three") + " values");
+        const Place target = PlaceOf(*node.kids[2]);
+        if (name == "str") {
+            Store(target, Convert(Convert(Evaluate(first), &AnyType), &TextType));
+            return true;
+        }
+        const bool whole = target.type->kind == Kind::Int;
+        const Value text{&TextType, RegOf(Evaluate(first), &TextType, NewRegister())};
+        const Value wrong = Library("(wrongat)", {text, Literal(IntSlot(whole), &BoolType)});
+        Store(PlaceOf(*node.kids[3]), wrong);
+        if (whole)
+            Store(target, Library("strtointdef", {text, Literal(IntSlot(0), &IntType)}));
+        else
+            Store(target, Library("strtofloatdef", {text, Literal(RealSlot(0), &RealType)}));
     } else {
         const Place place = PlaceOf(first);
         const Kind kind = place.type->kind;
-        if (name == "inc" || name == "dec") {
+        if (name == "fillchar") {  // used to begin anew
+            const Value with = count == 3 ? Evaluate(*node.kids[3]) : Value{};
+            if (!with.literal || with.k.i || (kind != Kind::Fixed && kind != Kind::Record))
+                Fail("'FillChar' can only empty records and arrays with bounds: FillChar(a, SizeOf(a), 0)");
+            Store(place, Emitted(Op::New, place.type, -1, 0, 0, PointerSlot(place.type)));
+        } else if (name == "inc" || name == "dec") {
             const Value by = count > 1 ? second() : Literal(IntSlot(1), &IntType), old = Load(place);
             const Value changed = BinaryOf(name == "inc" ? "+" : "-", Ordinal(old), by, -1);
             Store(place, FromOrdinal(changed, place.type));

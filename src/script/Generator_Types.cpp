@@ -116,17 +116,19 @@ const Type* Generator::EnumType(const Node& node) {
     return &type;
 }
 
+const Type* Generator::ArrayOf(Program& program, const Type* element) {
+    if (element == &AnyType) return &AnyArrayType;
+    for (const Type& old : program.types)
+        if (old.kind == Kind::Array && old.element == element) return &old;
+    return &program.types.emplace_back(Type{Kind::Array, "array", element});
+}
+
 const Type* Generator::ArrayType(const Node& node) {
-    Type type{Kind::Array, "array", TypeOf(node.kids[0])};
-    if (node.kids.size() < 2) {
-        if (type.element == &AnyType) return &AnyArrayType;
-        for (const Type& old : program.types)  // the same wherever it is written
-            if (old.kind == Kind::Array && old.element == type.element) return &old;
-        return &program.types.emplace_back(type);
-    }
+    const Type* const element = TypeOf(node.kids[0]);
+    if (node.kids.size() < 2) return ArrayOf(program, element);
     const Node& range = *node.kids[1];
     if (range.form != Form::Range && range.form != Form::Name) Fail("An array needs its bounds, as in array[0..9]");
-    type.kind = Kind::Fixed;
+    Type type{Kind::Fixed, "array", element};
     type.index = range.form == Form::Range ? RangeType(range) : NamedType(range.text);
     std::tie(type.low, type.high) = BoundsOf(type.index);
     if (type.high - uint64_t(type.low) > (uint64_t(1) << 30)) Fail("This array has impossible bounds");
@@ -170,6 +172,20 @@ const Type* Generator::TypeOf(const Node* node) {
         }
         case Form::ArrayType:
             return ArrayType(*node);
+        case Form::ValueType: {
+            const Type* type = NamedByValue(*node->kids[0]);
+            if (type) return type;
+            type = TypeOfValue(*node->kids[0]);
+            if (type->kind == Kind::Nil || type->kind == Kind::Void) Fail("This variable needs a type");
+            if (!node->flag || type->kind == Kind::Any) return type;
+            if (type->kind == Kind::Text) return &CharType;
+            return type->kind == Kind::Set ? &IntType : type->element ? type->element : &AnyType;
+        }
+        case Form::ClassVariable: {
+            const Type* const type = NamedType(node->text);
+            if (type->kind != Kind::Class) Fail("'" + node->text + "' is no class");
+            return ClassOf(type);
+        }
         case Form::ClassType:
             Fail("A class needs a name");
         default:
@@ -185,6 +201,12 @@ void Generator::FinishPointers() {
         type->name = "^" + target->name;
         if (target->kind != Kind::Fixed && target->kind != Kind::Record) type->fields = {{"^", target}};
     }
+}
+
+const Type* Generator::ClassOf(const Type* type) {
+    for (const Type& known : program.types)
+        if (known.kind == Kind::ClassOf && known.element == type) return &known;
+    return &program.types.emplace_back(Type{Kind::ClassOf, "class of " + type->name, type});
 }
 
 const Type* Generator::PointerTo(const Type* target) {

@@ -29,8 +29,8 @@ uint16_t Generator::Reg(const Value& value, int wanted) {
 
 Generator::Value Generator::Convert(Value value, const Type* type, int wanted) {
     const Kind from = value.type->kind, to = type->kind;
-    if (value.type == type || (from == to && from != Kind::Host && from != Kind::Class && from != Kind::Pointer &&
-                               from != Kind::Array && !IsCopied(type)))
+    if (value.type == type || (from == to && from != Kind::Host && from != Kind::Class && from != Kind::ClassOf &&
+                               from != Kind::Pointer && from != Kind::Array && !IsCopied(type)))
         return value;
     if (from == Kind::Void && JavaScript()) return Convert(Literal(Undefined, &AnyType), type, wanted);
     if (from == Kind::Void) Fail("This has no value");
@@ -55,6 +55,11 @@ Generator::Value Generator::Convert(Value value, const Type* type, int wanted) {
     }
     if (from == Kind::Any) return Emitted(Op::FromAny, type, wanted, Reg(value), 0, PointerSlot(type));
     if (from == Kind::Int && to == Kind::Real) return Emitted(Op::IntToReal, type, wanted, value.reg);
+    if (from == Kind::ClassOf && to == Kind::Any) Fail("A class can't be used here");
+    if (from == Kind::ClassOf && to == Kind::ClassOf && Inherits(value.type->element, type->element)) {
+        value.type = type;
+        return value;
+    }
     if (from == Kind::Class && to == Kind::Class && Inherits(value.type, type)) {
         value.type = type;
         return value;
@@ -63,7 +68,8 @@ Generator::Value Generator::Convert(Value value, const Type* type, int wanted) {
         value.type = type;
         return value;
     }
-    if (from == Kind::Nil && (to == Kind::Host || to == Kind::Class || to == Kind::Pointer || to == Kind::Array))
+    if (from == Kind::Nil &&
+        (to == Kind::Host || to == Kind::Class || to == Kind::ClassOf || to == Kind::Pointer || to == Kind::Array))
         return Literal({}, type);
     if (from == Kind::Set && to == Kind::Array && value.literal && !value.k.bits) return Literal({}, type);
     if (Loose() && to != Kind::Host && from != Kind::Host && to <= Kind::Text && from <= Kind::Text) {
@@ -499,6 +505,8 @@ Generator::Value Generator::BinaryOf(const std::string& sign, Value a, Value b, 
                             {">=", Op::GeT}});
         return Emitted(op, comparison ? &BoolType : &TextType, wanted, Reg(a), Reg(b));
     }
+    if (comparison && x == Kind::Array && y == Kind::Nil)  // an empty one is none
+        return BinaryOf(sign, Emitted(Op::Length, &IntType, -1, Reg(a)), Literal(IntSlot(0), &IntType), wanted);
     if (comparison && (x == y || x == Kind::Nil || y == Kind::Nil) && x != Kind::Any && y != Kind::Any) {
         if (IsCopied(a.type) || !is({"==", "!=", "===", "!=="}) || (x == y && x == Kind::Nil))
             Fail("These can't be compared");

@@ -1,6 +1,7 @@
 #include "script/Library.h"
 
 #include <algorithm>
+#include <charconv>
 #include <chrono>
 #include <cmath>
 
@@ -63,6 +64,29 @@ string Fixed(double value, int64_t digits) {
     return text;
 }
 
+double Number(string_view text) {
+    const string trimmed = Trimmed(text);
+    char* end = nullptr;
+    const double value = strtod(trimmed.c_str(), &end);
+    if (trimmed.empty() || *end) throw Error(Cause::Conversion, "'" + string(text) + "' is no number");
+    return value;
+}
+// Also "$FF", "0xFF" and "-$10".
+int64_t Whole(string_view text) {
+    const string trimmed = Trimmed(text);
+    string_view digits = trimmed;
+    const bool negative = digits.starts_with('-');
+    if (negative || digits.starts_with('+')) digits.remove_prefix(1);
+    const size_t mark = digits.starts_with('$') ? 1 : digits.starts_with("0x") || digits.starts_with("0X") ? 2 : 0;
+    digits.remove_prefix(mark);
+    uint64_t value = 0;
+    const auto [end, problem] = std::from_chars(digits.data(), digits.data() + digits.size(), value, mark ? 16 : 10);
+    const bool fits = problem == std::errc() && (mark || value <= uint64_t(INT64_MAX) + negative);
+    if (!fits || end != digits.data() + digits.size())
+        throw Error(Cause::Conversion, "'" + string(text) + "' is no whole number");
+    return int64_t(negative ? -value : value);
+}
+
 static uint64_t Seed = 0x9E3779B97F4A7C15;
 double RandomNumber() {
     Seed ^= Seed << 13;
@@ -85,18 +109,6 @@ void Insert(string_view part, string& text, int64_t index) {
     text.insert(LetterRange(text, 0, std::max<int64_t>(index - 1, 0)).size(), part);
 }
 
-double Number(string_view text) {
-    const string trimmed = Trimmed(text);
-    char* end = nullptr;
-    const double value = strtod(trimmed.c_str(), &end);
-    if (trimmed.empty() || *end) throw Error(Cause::Conversion, "'" + string(text) + "' is no number");
-    return value;
-}
-int64_t Whole(string_view text) {
-    const double value = Number(text);
-    if (value != std::floor(value)) throw Error(Cause::Conversion, "'" + string(text) + "' is no whole number");
-    return ToInteger(value);
-}
 template <auto Read, class T>
 T Or(string_view text, T fallback) {
     try {
@@ -118,46 +130,6 @@ void Largest(Call& call, bool max) {
     call.args[0].d = a != a || b != b ? NAN : max ? std::max(a, b) : std::min(a, b);
 }
 
-// "%d of %-8s: %.2f": each part is checked before the C library sees it.
-void Format(Call& call) {
-    const string_view pattern = View(call.args[0]);
-    const auto* const values = static_cast<const Items*>(call.args[1].o);
-    string text;
-    size_t used = 0;
-    for (size_t i = 0; i < pattern.size(); i++) {
-        if (pattern[i] != '%' || pattern.substr(i, 2) == "%%") {
-            text += pattern[i];
-            i += pattern[i] == '%';
-            continue;
-        }
-        const bool left = pattern.substr(i + 1, 1) == "-";
-        size_t at = i + 1 + left, sizes[2] = {0, 20};  // width, digits
-        bool precise = false;
-        for (; at < pattern.size() && (isdigit(uint8_t(pattern[at])) || (pattern[at] == '.' && !precise)); at++) {
-            if (pattern[at] == '.')
-                precise = true, sizes[1] = 0;
-            else
-                sizes[precise] = std::min<size_t>(sizes[precise] * 10 + size_t(pattern[at] - '0'), 1000);
-        }
-        const char kind = at < pattern.size() ? char(pattern[at] | 32) : ' ';
-        if (string_view("dsfgx").find(kind) == string_view::npos) throw Error("'Format' knows %d, %s, %f, %g and %x");
-        if (!values || used >= values->slots.size()) throw Error("'Format' has too few values");
-        const Slot value = values->slots[used++];
-        string part = ToText(value);
-        if (kind == 'f') part = Fixed(ToNumber(value), precise ? int64_t(sizes[1]) : 2);
-        if (kind == 'x') {
-            char digits[20];
-            snprintf(digits, sizeof digits, "%llX", static_cast<unsigned long long>(ToInteger(ToNumber(value))));
-            part = digits;
-        }
-        const size_t length = LetterCount(part);
-        if (length < sizes[0]) part.insert(left ? part.size() : 0, sizes[0] - length, ' ');
-        text += part;
-        i = at;
-    }
-    call.args[0] = call.heap.NewText(text);
-}
-
 }  // namespace
 
 void RegisterLibrary(TScriptCompiler& compiler) {
@@ -177,8 +149,6 @@ void RegisterLibrary(TScriptCompiler& compiler) {
     add("function IntToStr(Value: integer): string;", Native<[](int64_t v) { return std::to_string(v); }>());
     add("function FloatToStr(Value: extended): string;", Native<&NumberText>());
     add("function FloatToStrF(Value: extended; Digits: integer): string;", Native<&Fixed>());
-    add("function Format(Pattern: string; const Values: array of variant): string;", Direct<&Format>(),
-        "pascal:format");
     add("function StrToInt(s: string): integer;", Native<&Whole>());
     add("function StrToFloat(s: string): double;", Native<&Number>());
     add("function StrToIntDef(s: string; Default: integer): integer;", Native<&Or<Whole, int64_t>>());
@@ -228,6 +198,7 @@ void RegisterLibrary(TScriptCompiler& compiler) {
     compiler.RegisterConstant(0, "MaxInt", INT32_MAX);
 
     RegisterBasic(compiler);
+    RegisterPascal(compiler);
     RegisterJavaScript(compiler);
 }
 

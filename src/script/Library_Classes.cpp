@@ -1,7 +1,16 @@
 // The classes that users of Pascal know, in Pascal.
+#include <algorithm>
+
 #include "script/Library.h"
 
 namespace script {
+
+bool IsStandardUnit(std::string_view name) {
+    static constexpr std::string_view units[] = {"system", "sysutils", "classes",  "math",      "strutils",
+                                                 "types",  "variants", "contnrs",  "dateutils", "windows",
+                                                 "forms",  "controls", "graphics", "dialogs",   "generics"};
+    return std::find(std::begin(units), std::end(units), name) != std::end(units);
+}
 
 const std::string_view StandardClasses = R"(
 type
@@ -17,13 +26,25 @@ type
   EAbort = class(Exception);
   EAccessViolation = class(Exception);
   EArgumentException = class(Exception);
+  EAssertionFailed = class(Exception);
   EConvertError = class(Exception);
   EDivByZero = class(Exception);
   EInOutError = class(Exception);
   EInvalidCast = class(Exception);
   EInvalidOp = class(Exception);
   EInvalidOperation = class(Exception);
+  EListError = class(Exception);
+  EMathError = class(Exception);
   ERangeError = class(Exception);
+
+procedure Abort;
+begin
+  raise EAbort.Create('The script has ended itself');
+end;
+procedure Assert(Condition: boolean; const Msg: string = 'An assertion failed');
+begin
+  if not Condition then raise EAssertionFailed.Create(Msg);
+end;
 
 constructor Exception.Create(const Msg: string);
 begin

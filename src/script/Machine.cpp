@@ -19,6 +19,10 @@ Slot& Field(Slot record, size_t index) {
     if (index >= slots.size()) throw Error("This object has been freed already");
     return slots[index];
 }
+const Type& ClassIn(Slot slot) {
+    if (!slot.p) throw Error(Cause::Nil, "There is no class here (nil)");
+    return *static_cast<const Type*>(slot.p);
+}
 Items& Living(Slot object) {
     if (!object.o) throw Error(Cause::Nil, "There is no object here (nil)");
     if (object.o->type == &FreedType) throw Error("This object has been freed already");
@@ -637,6 +641,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 Error error(ToText(A));
                 error.value = A;
                 if (const Items* const made = ExceptionIn(A)) {
+                    if (made->type->name == "EAbort") error.wanted = true;
                     error.line = int(made->slots[LineField].i);
                     error.module = View(made->slots[ModuleField]);
                 }
@@ -657,6 +662,10 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 break;
                 ONE(NewInstance, heap.NewObject(static_cast<const Type*>(i.k.p)))
                 ONE(BindMethod, BindMethod(B, *static_cast<const Function*>(i.k.p)))
+                ONE(NewOfClass, heap.NewObject(&ClassIn(B)))
+                ONE(ClassOfObject, PointerSlot(i.c ? ClassIn(B).details->base : Living(B).type))
+                ONE(InheritsFrom, IntSlot(Inherits(&ClassIn(B), &ClassIn(C))))
+                ONE(ClassName, heap.NewText(ClassIn(B).name))
             case Op::FreeObject: {
                 Items& object = Living(A);
                 object.type = &FreedType;

@@ -24,7 +24,9 @@ public:
                 while (Accept(","));
                 Expect(";");
             } else if (Is("begin")) {
-                root->kids.push_back(Statement());
+                Node* const main = Statement();
+                TakeInline(root);
+                root->kids.push_back(main);
                 if (!Is(".") && now->kind != TokenKind::End) Expect(";");
             } else if (Accept("end")) {
                 if (!Is(".")) Expect(".");
@@ -188,6 +190,7 @@ private:
     }
 
     Node* Class() {
+        if (Accept("of")) return New(Form::ClassVariable, {}, Name());
         Node* const type = New(Form::ClassType);
         if (Accept("(")) {
             type->text = Name();
@@ -340,13 +343,62 @@ private:
         Node* const body = New(Form::Block);
         while (!Is("begin"))
             if (!Declaration(body)) Fail("'begin' is missing before " + Found());
-        body->kids.push_back(Statement());
+        const std::vector<Node*> around = std::exchange(inlined, {});
+        Node* const statement = Statement();
+        TakeInline(body);
+        inlined = around;
+        body->kids.push_back(statement);
         Expect(";");
         function->kids.back() = body;
         return function;
     }
 
+    // "var i: integer := 1;" among the statements: the variable is one of the routine, under a name of its own that
+    // only holds up to the end of these statements.
+    Node* Inline(Node* type, const std::string& name) {
+        const std::string unique = name + "~" + std::to_string(module.nodes.size());
+        Node* const variable = New(Form::Var, {}, unique);
+        variable->type = type;
+        inlined.push_back(variable);
+        renamed.emplace_back(name, unique);
+        return New(Form::Name, {}, unique);
+    }
+    void TakeInline(Node* block) {
+        block->kids.insert(block->kids.end(), inlined.begin(), inlined.end());
+        inlined.clear();
+    }
+    Node* Variable() {  // or any other name
+        Node* const node = New(Form::Name, {}, Name());
+        for (size_t i = renamed.size(); i--;)
+            if (renamed[i].first == node->text) {
+                node->text = renamed[i].second;
+                break;
+            }
+        return node;
+    }
+    struct Scope {
+        explicit Scope(PascalParser& parser) : parser(parser), size(parser.renamed.size()) {}
+        ~Scope() { parser.renamed.resize(size); }
+        PascalParser& parser;
+        const size_t size;
+    };
+    Node* InlineVariables() {
+        Node* const block = New(Form::Block);
+        std::vector<std::string> names;
+        do names.push_back(Name());
+        while (Accept(","));
+        Node* const type = Accept(":") ? Type() : nullptr;
+        Node* const value = Accept(":=") ? Expression() : nullptr;
+        if (!type && !value) Fail("'" + names[0] + "' needs a type");
+        for (const std::string& name : names) {
+            Node* const target = Inline(type ? type : New(Form::ValueType, {value}), name);
+            if (value) block->kids.push_back(New(Form::Evaluate, {New(Form::Assign, {target, value}, "=")}));
+        }
+        return block;
+    }
+
     Node* Statements(std::initializer_list<std::string_view> ends) {
+        const Scope scope(*this);
         Node* const block = New(Form::Block);
         for (;;) {
             for (const std::string_view end : ends)
@@ -391,15 +443,23 @@ private:
             Next();
             return Put(start, Form::Repeat, {body, Expression()});
         }
+        if (Accept("var")) return InlineVariables();
         if (Accept("for")) {
-            Node* const variable = New(Form::Name, {}, Name());
+            const Scope scope(*this);
+            const std::string made = Accept("var") ? Name() : "";
+            Node* variable = made.empty() ? Variable() : nullptr;
+            Node* type = !made.empty() && Accept(":") ? Type() : nullptr;
             if (Accept("in")) {
                 Node* const list = Expression();
+                if (!type) type = New(Form::ValueType, {list});
+                type->flag |= type->form == Form::ValueType;
+                if (!variable) variable = Inline(type, made);
                 Expect("do");
                 return Put(start, Form::Each, {variable, list, Statement()});
             }
             Expect(":=");
             Node* const from = Expression();
+            if (!variable) variable = Inline(type ? type : New(Form::ValueType, {from}), made);
             start->flag = Accept("downto");
             if (!start->flag) Expect("to");
             Node* const to = Expression();
@@ -486,12 +546,16 @@ private:
             else
                 name = nullptr;
             Expect("do");
+            const Scope scope(*this);
+            if (name) renamed.emplace_back(name->text, name->text);
             start->kids.push_back(New(Form::On, {name, Statement()}, type));
         }
         return start;
     }
 
     bool inInterface = false;
+    std::vector<Node*> inlined;
+    std::vector<std::pair<std::string, std::string>> renamed;
 
     static Node* Put(Node* node, Form form, std::vector<Node*> kids) {
         node->form = form;
@@ -531,6 +595,10 @@ private:
         std::vector<Node*> values;
         while (!Accept(end)) {
             values.push_back(Expression());
+            if (Accept(":")) {  // the width, as "Str" takes it
+                values.back() = New(Form::Call, {New(Form::Name, {}, "(wide)"), values.back(), Sum()});
+                if (Accept(":")) values.back()->kids.push_back(Sum());
+            }
             if (!Is(end)) Expect(",");
         }
         return values;
@@ -564,7 +632,7 @@ private:
             } else {
                 for (const char* const word : {"then", "do", "of", "to", "end", "begin", "else", "until"})
                     if (Is(word)) Fail("A value is expected before " + Found());
-                node = New(Form::Name, {}, Name());
+                node = Variable();
             }
         }
         for (;;) {

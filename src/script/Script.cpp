@@ -111,6 +111,7 @@ TScriptCompiler::~TScriptCompiler() = default;
 
 void TScriptCompiler::Reset() {
     Program = std::make_shared<script::Program>();
+    HasLists = false;
     Modules.clear();
     Read.clear();
     Errors.clear();
@@ -193,11 +194,20 @@ void TScriptCompiler::RegisterProperty(int level, const std::string& declaration
 
 Function* TScriptCompiler::RegisterRoutine(const char* header, const NativeRoutine& routine, const char* as) {
     Function* const function = Declare(0, header, routine);
-    Program->host[as ? as : function->name] = {Symbol::Routine, 0, function->result, {}, function, true};
+    Symbol& symbol = Program->host[as ? as : function->name];
+    if (symbol.function && std::string_view(header).ends_with(" overload;")) {
+        function->next = symbol.function->next;
+        const_cast<Function*>(symbol.function)->next = function;
+    } else {
+        symbol = {Symbol::Routine, 0, function->result, {}, function, true};
+    }
     return function;
 }
 void TScriptCompiler::RegisterAlias(const std::string& name, const std::string& of) {
     Program->host[name] = Program->host.at(of);
+}
+void TScriptCompiler::RegisterSetType(const std::string& name) {
+    Program->host[Lower(name)] = {Symbol::TypeName, 0, &SetType};
 }
 void TScriptCompiler::RegisterNumber(const std::string& name, double value) {
     Program->host[name] = {Symbol::Constant, 0, &RealType, RealSlot(value)};
@@ -219,6 +229,13 @@ void TScriptCompiler::AddCode(const std::string& moduleName, const std::string& 
         if (module.Name == moduleName) module.Text += text;
 }
 
+// Classes of the library, which are written in Pascal.
+void TScriptCompiler::CompileStandard(std::string_view source) {
+    Module module{"", Language::Pascal, {}, nullptr};
+    ParsePascal(module, source);
+    Generator(*Program, module, Errors).Run();
+}
+
 void TScriptCompiler::CompileModule(const TSource& source, std::vector<std::string>& open) {
     Read.push_back(source);
     Module module{source.Name, source.Language, {}, nullptr};
@@ -235,12 +252,19 @@ void TScriptCompiler::CompileModule(const TSource& source, std::vector<std::stri
             if (std::any_of(Read.begin(), Read.end(), [&](const TSource& read) { return Lower(read.Name) == name; }))
                 continue;
             TSource unit{node->text, "", Language::Pascal};
-            if (!OnUsedUnit || !OnUsedUnit(node->text, unit.Text, unit.Language))
-                throw Error("The unit '" + node->text + "' isn't found", node->line);
+            const bool found = OnUsedUnit && OnUsedUnit(node->text, unit.Text, unit.Language);
+            if (!found && source.Language == Language::Pascal && IsStandardUnit(name)) continue;
+            if (!found) throw Error("The unit '" + node->text + "' isn't found", node->line);
             if (open.size() > 50) throw Error("The units use each other too deeply", node->line);
             CompileModule(unit, open);
         }
         open.pop_back();
+        const auto mentions = [&](std::string_view name) { return Lower(source.Text).find(name) != std::string::npos; };
+        if (!HasLists && source.Language != Language::JavaScript &&
+            (mentions("tstring") || mentions("tlist") || mentions("tobjectlist"))) {
+            HasLists = true;
+            CompileStandard(ListClasses);
+        }
         Generator(*Program, module, Errors).Run();
     } catch (const Error& error) {
         Errors.push_back({error.what(), source.Name, std::max(error.line, 1)});
@@ -252,11 +276,7 @@ void TScriptCompiler::CompileModule(const TSource& source, std::vector<std::stri
 bool TScriptCompiler::Compile(TScriptProgram& program) {
     Errors.clear();
     Read.clear();
-    if (!Program->exception) {
-        Module standard{"", Language::Pascal, {}, nullptr};
-        ParsePascal(standard, StandardClasses);
-        Generator(*Program, standard, Errors).Run();
-    }
+    if (!Program->exception) CompileStandard(StandardClasses);
     std::vector<std::string> open;
     for (const TSource& module : Modules) CompileModule(module, open);
     std::stable_sort(Errors.begin(), Errors.end(),

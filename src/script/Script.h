@@ -71,12 +71,13 @@ public:
     void RegisterProperty(int level, const std::string& declaration, const script::NativeRoutine& get,
                           const script::NativeRoutine& set = {});
 
-    // For the routines that all scripts know; As: the name in lower case, with "basic:" or the like in front for one
-    // that only this language has.
+    // For the routines that all scripts know; "overload;" at the end: beside others of this name. As: the name in lower
+    // case, with "basic:" or the like in front for one that only this language has.
     script::Function* RegisterRoutine(const char* header, const script::NativeRoutine& routine,
                                       const char* as = nullptr);
     void RegisterAlias(const std::string& name, const std::string& of);
     void RegisterNumber(const std::string& name, double value);
+    void RegisterSetType(const std::string& name);
     void RegisterText(const std::string& name, const std::string& value);
     void RegisterGlobal(const std::string& name, size_t index);  // a variable that the library fills
 
@@ -99,9 +100,11 @@ private:
         script::Language Language;
     };
     void CompileModule(const TSource& source, std::vector<std::string>& open);
+    void CompileStandard(std::string_view source);
     const script::Type* TypeOf(int type) const;
     script::Function* Declare(int level, const std::string& header, const script::NativeRoutine& routine);
 
+    bool HasLists = false;
     std::shared_ptr<script::Program> Program;
     std::vector<TSource> Modules, Read;  // Read: all that was compiled, with the units
     std::vector<script::Message> Errors;

@@ -72,6 +72,8 @@ enum class Form : uint8_t {
     RecordType,
     SetType,
     PointerType,
+    ValueType,      // that of the expression in kids; flag: that of its elements
+    ClassVariable,  // text: the class
     EnumType,
     ClassType,
     Property,

@@ -307,6 +307,7 @@ Slot ToAny(Slot value, const Type* type) {
         case Kind::Any:
             return value;
         case Kind::Void:
+        case Kind::ClassOf:
             return Undefined;
         default:
             return AnyObject(value.o);
@@ -373,6 +374,7 @@ Slot FromAny(Heap& heap, Slot value, const Type* type) {
                                                                                           : fail();
         }
         case Kind::Set:
+        case Kind::ClassOf:
             return fail();
         default:
             return value;

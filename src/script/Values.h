@@ -37,7 +37,23 @@ inline Slot PointerSlot(const void* value) {
     return {.p = const_cast<void*>(value)};
 }
 
-enum class Kind : uint8_t { Void, Int, Real, Bool, Text, Set, Array, Fixed, Record, Host, Class, Pointer, Any, Nil };
+enum class Kind : uint8_t {
+    Void,
+    Int,
+    Real,
+    Bool,
+    Text,
+    Set,
+    Array,
+    Fixed,
+    Record,
+    Host,
+    Class,
+    ClassOf,
+    Pointer,
+    Any,
+    Nil
+};
 
 struct Function;
 struct ClassDetails;
@@ -48,7 +64,7 @@ struct Type {
     };
     Kind kind = Kind::Void;
     std::string name;
-    const Type* element = nullptr;  // of arrays and pointers
+    const Type* element = nullptr;  // of arrays, pointers and variables that hold classes
     int64_t low = 0, high = -1;     // of arrays of a fixed length, enumerations and parts of other types
     const Type* index = nullptr;    // of arrays of a fixed length: what counts them
     // Of records and classes; those of the base class first. A pointer to a plain value has a record with this one.
