@@ -1,12 +1,16 @@
 #pragma once
 // Reads Basic, the classic kind and the one with classes and "Try", in any mixture. Declarations may stand anywhere:
 // types and constants are moved to the front.
+#include <functional>
 #include <map>
 #include <set>
 
 #include "script/Parser.h"
 
 namespace script {
+
+// Goes through a tree, from the top.
+void Walk(const Node* node, const std::function<void(const Node&)>& visit);
 
 class BasicParser : Parser {
 public:
@@ -51,6 +55,7 @@ private:
     void Parameters(Node* function);
     void Variables(Node* block, bool isStatic);
     Node* Variable(Form form);
+    void PutTypesInOrder();
     void SettleTypes();
     void SettleArrays();
     void SettleParameters();
@@ -108,6 +113,7 @@ private:
     std::vector<std::string> with;                // the objects of the open blocks
     std::vector<std::pair<Node*, Node*>> arrays;  // variables declared as "a()", and where they are used
     std::string result;                           // the name that means the result of the routine being read
+    std::string leaveTry;                         // the label behind the open "Try"
     Node* routine = nullptr;                      // the one being read
     std::vector<Node*> routines;
     int64_t base = 0;         // Option Base

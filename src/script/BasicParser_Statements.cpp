@@ -312,6 +312,8 @@ Node* BasicParser::Select(Node* start) {
 
 Node* BasicParser::Try(Node* start) {
     Next();
+    const std::string behind = "(try " + std::to_string(module.nodes.size()) + ")";
+    const std::string around = std::exchange(leaveTry, behind);
     Put(start, Form::Try, {Statements({"catch", "finally", "end"}), nullptr});
     while (Accept("catch")) {
         Node* const name = AtEnd() || Is("when") ? nullptr : Named(Name());
@@ -324,7 +326,8 @@ Node* BasicParser::Try(Node* start) {
     if (Accept("finally")) start->kids[1] = Statements({"end"});
     Expect("end");
     Expect("try");
-    return start;
+    leaveTry = around;
+    return New(Form::Block, {start, New(Form::Label, {}, behind)});
 }
 
 Node* BasicParser::With(Node* start) {
@@ -340,6 +343,7 @@ Node* BasicParser::Leave(Node* start) {
     const bool leaves = !Accept("continue");
     if (leaves) Next();
     const std::string what = Name();
+    if (leaves && what == "try" && !leaveTry.empty()) return Put(start, Form::Goto, {}, leaveTry);
     if (leaves && (what == "sub" || what == "function" || what == "property")) return Put(start, Form::Return, {});
     if (what != "for" && what != "do" && what != "while" && (what != "select" || !leaves))
         Fail("This is no loop that can be left");

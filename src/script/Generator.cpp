@@ -164,7 +164,7 @@ void Generator::Hoist(const Node* node) {
         if (!name || name->form != Form::Name || name->text == body->function->name) return;
         const Symbol* const known = Find(name->text);
         if (known && (!known->function || FindExact(name->text))) return;
-        if (module.declared && name->text[0] != '(')
+        if (module.declared && name->text[0] != '(' && node->form != Form::Count && node->form != Form::Each)
             Fail("'" + name->text + "' isn't declared, as 'Option Explicit' wants it");
         DeclareVariable(name->text, &AnyType);
     };

@@ -187,6 +187,8 @@ Generator::Value Generator::Member(const Node& node, int wanted) {
     }
     const Value self = Followed(Evaluate(owner));
     line = node.line;
+    if (self.type->kind == Kind::Class && Basic() && node.text == "tostring" && !FindMember(self.type, node.text))
+        return MemberInBasic(self, node.text, {}, 0);
     if (self.type->kind == Kind::Class) return OfObject(self, node, {}, 0);
     if (self.type->kind == Kind::ClassOf) return OfClassValue(self, node, {}, 0);
     if (JavaScript() && node.number) SkipChain(self);
@@ -321,6 +323,8 @@ Generator::Value Generator::CallMethod(const Node& node) {
     if (self.type->kind == Kind::Class) {
         const ClassMember* const found = Basic() && args.size() > first ? FindMember(self.type, name) : nullptr;
         if (found && found->kind != ClassMember::Method) return Load(PlaceOf(node));  // an element of a field
+        if (Basic() && name == "tostring" && !FindMember(self.type, name))
+            return MemberInBasic(self, name, args, first);
         return OfObject(self, member, args, first);
     }
     if (JavaScript() && member.number) SkipChain(self);

@@ -117,9 +117,11 @@ void Generator::DeclareMethod(Type& type, const Node& node) {
     }
     ClassDetails& details = *type.details;
     const auto above = details.members.find(node.text);
+    const bool ofObjects = Basic() && above == details.members.end() &&  // every object has these
+                           (node.text == "tostring" || node.text == "equals" || node.text == "gethashcode");
     if (node.number & Destructor) {
         function->slot = 0;
-    } else if (node.number & Override) {
+    } else if (node.number & Override && !ofObjects) {
         const auto same = [&](const Function* old) {
             bool fits = old->params.size() == function->params.size() && old->result->kind == function->result->kind &&
                         (old->result == function->result || old->result->kind != Kind::Class);
@@ -137,7 +139,7 @@ void Generator::DeclareMethod(Type& type, const Node& node) {
                  (any ? "has other parameters or another result than what it overrides"
                       : "overrides nothing that is virtual"));
         function->slot = old->slot;
-    } else if (node.number & Virtual) {
+    } else if (node.number & Virtual || (node.number & Override && ofObjects)) {
         function->slot = int(details.table.size());
         details.table.push_back(nullptr);
     }

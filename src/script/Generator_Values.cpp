@@ -53,7 +53,11 @@ Generator::Value Generator::Convert(Value value, const Type* type, int wanted) {
         if (from == Kind::Set) Fail("A set can't be used here");
         return Emitted(Op::ToAny, type, wanted, Reg(value), 0, PointerSlot(value.type));
     }
-    if (from == Kind::Any) return Emitted(Op::FromAny, type, wanted, Reg(value), 0, PointerSlot(type));
+    if (from == Kind::Any) {
+        value = Emitted(Op::FromAny, type, wanted, Reg(value), 0, PointerSlot(type));
+        value.fresh = !IsCopied(type);
+        return value;
+    }
     if (from == Kind::Int && to == Kind::Real) return Emitted(Op::IntToReal, type, wanted, value.reg);
     if (from == Kind::ClassOf && to == Kind::Any) Fail("A class can't be used here");
     if (from == Kind::ClassOf && to == Kind::ClassOf && Inherits(value.type->element, type->element)) {

@@ -113,10 +113,17 @@ private:
             tokens[first].apart = apart;
             return;
         }
+        if (source[at] == '[' && IsLetter(Peek())) {  // [Next]: a name in spite of its meaning
+            at++;
+            Word();
+            if (Peek(0) != ']') throw Error("']' is missing here", line);
+            at++;
+            return;
+        }
         static constexpr std::string_view signs[] = {
             "<<=", ">>=", ":=", "<=", ">=", "<>", "+=", "-=", "*=", "/=", "&=", "^=", "\\=", "<<", ">>"};
         const auto* const found = std::find_if(std::begin(signs), std::end(signs), [&](auto sign) { return At(sign); });
-        if ((source[at] == ')' || source[at] == '}'))  // may stand in a line of its own
+        if (source[at] == ')' || source[at] == '}')  // may stand in a line of its own
             while (tokens.size() > 1 && tokens.back().kind == TokenKind::Line) tokens.pop_back();
         if (found == std::end(signs)) {
             OneSign(source[at]);

@@ -118,7 +118,7 @@ void Resize(Call& call) {
     Slot* const args = call.args;
     const auto* const type = static_cast<const Type*>(args[1].p);
     Items* old = As<Items>(args[0]);
-    if (old && old->type != type) old = nullptr;
+    if (old && old->type->element != type->element) old = nullptr;
     if (args[2].i) {
         args[0].o = Resized(call.heap, old, type, args + 3, args[2].i, old);
         return;

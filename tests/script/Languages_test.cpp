@@ -139,7 +139,9 @@ TEST_F(Languages, NoDamagedScriptHarmsTheHost) {
          "= 1 To "
          "3 : k = k & UCase(j) : Next\nIf Len(k) < 20 Then Resume Next\nIf n < 9 Then n = 9 : Resume\nEnd Sub\nDim "
          "x(4)\n"
-         "S x, , 1, \"2\", 3\nS a:=x, n:=1\nc = x : c(1) = Split(\"a b\") : Print Join(x) & c(1)(0) & Format(c(2), "
+         "S x, , 1, \"2\", 3\nS a:=x, n:=1\nDim d As New Dictionary, l As New Collection\nFor Each w In x : d(w) = l : "
+         "l.Add d, \"k\" & w : Next\nTry\nl.Remove \"k\" : Exit Try\nCatch e As IndexOutOfRangeException When d.Count "
+         "> 1\nPrint e.Message\nEnd Try\nc = x : c(1) = Split(\"a b\") : Print Join(x) & c(1)(0) & Format(c(2), "
          "\"0.0\")"}};
     std::mt19937 random(1);
     const auto pick = [&](size_t limit) { return size_t(random() % limit); };
