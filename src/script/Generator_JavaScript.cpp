@@ -177,7 +177,7 @@ Generator::Value Generator::NewObject(const Node& node) {
 
 Generator::Value Generator::ObjectOf(const Node& node) {
     const uint16_t result = NewRegister();
-    Emit(Op::NewMap, result);
+    Emit(Op::NewMap, result, 0, true);
     DefineMembers(node, 0, result, nullptr);
     return {&AnyType, result, false, {}, true};
 }

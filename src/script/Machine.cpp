@@ -55,6 +55,13 @@ Items* ExceptionIn(Slot any) {
     return items && items->type->details && items->type->details->isError ? items : nullptr;
 }
 
+// The quick way to a plain value of a JavaScript object.
+Slot* Member(Slot object, Slot name) {
+    Map* const map = As<Map>(object);
+    Map::Entry* const entry = map ? map->Find(static_cast<const Text*>(name.o)) : nullptr;
+    return entry && !entry->flags ? &entry->value : nullptr;
+}
+
 int64_t Divide(int64_t a, int64_t b) {
     if (!b) throw Error(Cause::Division, "Division by zero");
     return b == -1 ? int64_t(-uint64_t(a)) : a / b;
@@ -510,10 +517,18 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 break;
             }
             case Op::GetAny:
+                if (const Slot* const value = Member(B, i.k)) {
+                    A = *value;
+                    break;
+                }
                 frames.back().at = at;
                 A = GetAny(B, i.k, i.c ? C : B);
                 break;
             case Op::SetAny:
+                if (Slot* const value = Member(A, i.k); value && !i.c) {
+                    *value = B;
+                    break;
+                }
                 frames.back().at = at;
                 SetAny(A, i.k, B, i.c ? C : A);
                 break;
@@ -534,7 +549,12 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 }
                 break;
                 ONE(List, List(B, i.c))
-                ONE(NewMap, AnyObject(heap.NewMap()))
+            case Op::NewMap: {
+                Map* const map = heap.NewMap();
+                if (i.c) map->prototype = Prototype(Standard::Object);
+                A = AnyObject(map);
+                break;
+            }
                 ONE(NewArray, (Slot{.o = heap.NewItems(static_cast<const Type*>(i.k.p), 0)}))
             case Op::Push: {
                 Items& items = ItemsOf(A);

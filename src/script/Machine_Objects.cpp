@@ -57,6 +57,7 @@ Map* Machine::Properties(Object* object, bool make) {
     if (closure && !closure->function->method) {
         const Standard standard = closure->function->standard;
         Map* const prototype = standard == Standard::None ? heap.NewMap() : Prototype(standard);
+        if (standard == Standard::None) prototype->prototype = Prototype(Standard::Object);
         prototype->Put(heap, "constructor", AnyObject(closure), Map::Hidden);
         own->Put(heap, "prototype", AnyObject(prototype), Map::Hidden);
     }

@@ -89,6 +89,7 @@ void Map::Put(Heap& heap, Slot name, Slot value, uint8_t flags) {
         return;
     }
     heap.Grow(this, sizeof(Entry) + 16);
+    if (entries.empty()) entries.reserve(4);
     entries.push_back({text, value, flags});
     if (entries.size() > Few && (index.empty() || entries.size() * 2 > index.size())) return Index();
     if (index.empty()) return;

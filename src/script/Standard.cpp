@@ -107,7 +107,8 @@ void RegisterJavaScript(TScriptCompiler& compiler) {
 void FillPrototype(const Maker& make, Standard type, Map& prototype) {
     if (type == Standard::Iterator) make.Add(prototype, IteratorMethods);
     if (type == Standard::Typed) make.Add(prototype, ArrayMethods), make.Add(prototype, TypedMethods);
-    if (type >= Standard::Error && type <= Standard::ReferenceError) make.Add(prototype, "message", AnyObject(nullptr));
+    if (type >= Standard::Error && type <= Standard::ReferenceError)
+        prototype.Put(make.heap, "message", AnyObject(nullptr), Map::Hidden);
     for (const Class& one : Classes) {
         if (one.standard != type) continue;
         make.Add(prototype, *one.methods);

@@ -80,8 +80,8 @@ Heap::~Heap() {
 }
 
 void* Heap::Take(size_t size) {
-    if (size > Largest) return ::operator new(size);
-    const size_t list = (size + Step - 1) / Step;
+    const size_t list = StepsOf(size);
+    if (!list) return ::operator new(size);
     if (void* const old = Free[list]) {
         Free[list] = *static_cast<void**>(old);
         return old;
@@ -95,14 +95,20 @@ void* Heap::Take(size_t size) {
     return std::exchange(Room, Room + list * Step);
 }
 
+void Heap::GiveBack(void* memory, size_t size) {
+    const size_t list = StepsOf(size);
+    if (!list) return ::operator delete(memory);
+    *static_cast<void**>(memory) = std::exchange(Free[list], memory);
+}
+
 void Heap::Delete(Object* object) {
-    if (!object->pooled) {
+    const size_t size = object->steps * Step;
+    if (!size) {
         delete object;
         return;
     }
-    const size_t list = (object->size + Step - 1) / Step;
     object->~Object();
-    *reinterpret_cast<void**>(object) = std::exchange(Free[list], object);
+    GiveBack(object, size);
 }
 
 void Heap::Reserve(size_t size) {
@@ -124,7 +130,7 @@ Slot Heap::NewText(std::string_view first, std::string_view second) {
     Reserve(size);
     if (length > UINT32_MAX) throw Error("This text gets too long");
     Text* const text = Add(new (Take(size)) Text, size);
-    text->pooled = size <= Largest;
+    text->steps = StepsOf(size);
     text->length = uint32_t(length);
     text->letters = UINT32_MAX;  // counted when somebody asks
     if (!first.empty()) memcpy(text->data, first.data(), first.size());
@@ -155,19 +161,18 @@ Slot Heap::Name(std::string_view name) {
 
 Items* Heap::NewItems(const Type* type, size_t count) {
     Reserve(count > Limit / sizeof(Slot) ? Limit + 1 : count * sizeof(Slot));
-    auto items = std::make_unique<Items>();
-    items->slots.resize(count, Slot{});
+    Items* const items = Make<Items>();
     items->type = type;
     items->low = type->low;
-    return Add(items.release(), sizeof(Items) + count * sizeof(Slot));
+    items->slots.resize(count, Slot{});
+    Grow(items, count * sizeof(Slot));
+    return items;
 }
 Map* Heap::NewMap() {
-    Reserve(sizeof(Map));
-    return Add(new Map, sizeof(Map));
+    return Make<Map>(this);
 }
 Closure* Heap::NewClosure(const Function* function) {
-    Reserve(sizeof(Closure));
-    Closure* const closure = Add(new Closure, sizeof(Closure));
+    Closure* const closure = Make<Closure>();
     closure->function = function;
     return closure;
 }

@@ -17,6 +17,7 @@ namespace script {
 
 struct Object;
 struct HostClass;
+class Heap;
 
 // A host object is known by a number of its own, which is never used again: see HostObjects.
 union Slot {
@@ -108,10 +109,11 @@ struct Object {
     const Type* type = nullptr;
     size_t size = 0;
     const ObjectForm form;
-    bool marked : 1 = false, pinned : 1 = false, pooled : 1 = false;
+    bool marked : 1 = false, pinned : 1 = false;
     bool unique : 1 = false;  // a text of which there is only this one: see Heap::Name
     bool sound : 1 = false;   // a text that is known to be valid UTF-8
     bool busy : 1 = false;    // somebody goes through it, and would do so without end if it holds itself
+    uint8_t steps = 0;        // of the heap's own memory that it takes; 0: it has memory of its own
 };
 
 // Never changes. No object at all is the empty text.
@@ -123,6 +125,19 @@ struct Text : Object {
     char data[8];
     std::string_view View() const { return {data, length}; }
 };
+// Memory for the contents of objects, from the heap that they live on.
+template <class T>
+struct HeapMemory {
+    using value_type = T;
+    explicit HeapMemory(Heap* heap) : heap(heap) {}
+    template <class U>
+    HeapMemory(const HeapMemory<U>& other) : heap(other.heap) {}
+    T* allocate(size_t count);
+    void deallocate(T* memory, size_t count);
+    bool operator==(const HeapMemory&) const = default;
+    Heap* heap;
+};
+
 // A JavaScript object, or an exception: named values, and those of its prototype behind them.
 struct Map : Object {
     static constexpr ObjectForm Form = ObjectForm::Map;
@@ -138,7 +153,7 @@ struct Map : Object {
         uint8_t flags;
         std::string_view Name() const { return name ? name->View() : std::string_view(); }
     };
-    Map() : Object(Form) {}
+    explicit Map(Heap* heap) : Object(Form), entries(HeapMemory<Entry>(heap)) {}
     // The entry of this object itself, and the same with those of its prototypes; null when there is none.
     Entry* Find(std::string_view name);
     Entry* Find(const Text* name);
@@ -157,8 +172,8 @@ struct Map : Object {
 
 private:
     void Index();
-    std::vector<Entry> entries;   // in the order in which they came
-    std::vector<uint32_t> index;  // positions by hash, counted from 1, once there are many
+    std::vector<Entry, HeapMemory<Entry>> entries;  // in the order in which they came
+    std::vector<uint32_t> index;                    // positions by hash, counted from 1, once there are many
     size_t gone = 0;
 };
 // Any other object that JavaScript may give values of its own, or another prototype than its like: see
@@ -210,7 +225,9 @@ public:
     template <class T, class... Args>
     T* Make(Args&&... args) {  // any other object
         Reserve(sizeof(T));
-        return Add(new T(std::forward<Args>(args)...), sizeof(T));
+        T* const object = new (Take(sizeof(T))) T(std::forward<Args>(args)...);
+        object->steps = StepsOf(sizeof(T));
+        return Add(object, sizeof(T));
     }
     Slot Default(const Type* type);
     Slot NewObject(const Type* type);  // of a class that the script declares
@@ -226,6 +243,10 @@ public:
 
     size_t Limit = size_t(1) << 29;
 
+    // Raw memory. Small pieces come and go by the million: they are the heap's own, in steps of 32 bytes.
+    void* Take(size_t size);
+    void GiveBack(void* memory, size_t size);
+
 private:
     template <class T>
     T* Add(T* object, size_t size) {
@@ -237,9 +258,8 @@ private:
     }
     void Reserve(size_t size);
     void Delete(Object* object);
-    // Texts come and go by the million: theirs is memory of our own, in steps of 32 bytes.
     static constexpr size_t Step = 32, Largest = 2048, Chunk = 65536;
-    void* Take(size_t size);
+    static constexpr uint8_t StepsOf(size_t size) { return size > Largest ? 0 : uint8_t((size + Step - 1) / Step); }
     std::vector<std::unique_ptr<char[]>> Chunks;
     char* Room = nullptr;
     size_t RoomLeft = 0;
@@ -250,6 +270,15 @@ private:
     Object* Letters[128] = {};
     std::unordered_map<std::string_view, Text*> Names;
 };
+
+template <class T>
+T* HeapMemory<T>::allocate(size_t count) {
+    return static_cast<T*>(heap->Take(count * sizeof(T)));
+}
+template <class T>
+void HeapMemory<T>::deallocate(T* memory, size_t count) {
+    heap->GiveBack(memory, count * sizeof(T));
+}
 
 // ---- Any
 constexpr uint64_t TagNone = 0xFFF9, TagBool = 0xFFFA, TagObject = 0xFFFB, TagHost = 0xFFFC;
