@@ -235,6 +235,11 @@ Generator::Value Generator::CallOf(const Node& node) {
     if (callee.form == Form::Name) return CallNamed(node, callee.text);
     if (callee.form == Form::Member) return CallMethod(node);
     if (Basic()) return Load(PlaceOf(node));  // an element
+    if (JavaScript() && callee.form == Form::Index) {  // object[name]() has a "this" as well
+        const Value self{&AnyType, RegOf(Evaluate(*callee.kids[0]), &AnyType, NewRegister())};
+        const uint16_t name = RegOf(Evaluate(*callee.kids[1]), &AnyType);
+        return CallValue(Emitted(Op::GetAnyItem, &AnyType, -1, self.reg, name), node.kids, 1, &self);
+    }
     return CallAny(node, EvaluateUncalled(callee));
 }
 

@@ -381,13 +381,20 @@ private:
             static constexpr std::string_view from = "nrtb0fv", to("\n\r\t\b\0\f\v", 7);
             if (c == 'u' || c == 'x') {
                 unsigned code = 0;
-                const size_t length = c == 'u' ? 4 : 2;
-                const std::string_view digits = source.substr(at + 1, length);
+                const bool open = c == 'u' && Peek() == '{';  // \u{1F600}
+                const size_t length = open ? std::min(source.find('}', at), source.size()) - at - 2 : c == 'u' ? 4 : 2;
+                const std::string_view digits = source.substr(at + 1 + open, length);
                 const auto end = std::from_chars(digits.data(), digits.data() + digits.size(), code, 16);
-                if (digits.size() < length || end.ptr != digits.data() + length)
+                if (digits.empty() || digits.size() < length || end.ptr != digits.data() + length || code > 0x10FFFF)
                     throw Error("This escape needs hexadecimal digits", line);
-                text += LetterText(code);
-                at += length;
+                at += length + 2 * open;
+                if (c == 'u' && code >= 0xD800 && code < 0xDC00 && source.substr(at + 1, 2) == "\\u") {
+                    unsigned low = 0;  // the other half of the character
+                    const std::string_view next = source.substr(at + 3, 4);
+                    std::from_chars(next.data(), next.data() + next.size(), low, 16);
+                    if (low >= 0xDC00 && low < 0xE000) code = 0x10000 + (code - 0xD800) * 0x400 + low - 0xDC00, at += 6;
+                }
+                text += LetterText(code >= 0xD800 && code < 0xE000 ? 0xFFFD : code);
             } else if (c == '\n') {
                 line++;
             } else {

@@ -64,6 +64,7 @@ void ForEachGlobal(const Action& action) {
     for (const Class& one : Classes) action(one, ++index);
     for (const Named& one : Objects) action(one, ++index);
     for (const Method& one : GlobalFunctions) action(one, ++index);
+    for (const Method& one : TextFunctions) action(one, ++index);
 }
 
 void Begin(Call& call) {

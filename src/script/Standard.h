@@ -152,7 +152,7 @@ constexpr const char* IteratorName = "\1iterator";  // Symbol.iterator; names wi
 extern const Methods ObjectMethods, ObjectStatics, ErrorMethods, FunctionMethods, IteratorMethods, ArrayMethods,
     ArrayStatics, TextMethods, TextStatics, NumberMethods, NumberStatics, BooleanMethods, MapMethods, MapStatics,
     SetMethods, ExpressionMethods, MomentMethods, MomentStatics, TypedMethods, TypedStatics, JsonMethods,
-    ConsoleMethods, GlobalFunctions;
+    ConsoleMethods, GlobalFunctions, TextFunctions;
 // The classes as functions.
 Slot NewObjectOf(Task&), NewArrayOf(Task&), NewTextOf(Task&), NewNumberOf(Task&), NewBooleanOf(Task&),
     NewErrorOf(Task&), NewFunctionOf(Task&), NewMapOf(Task&), NewSetOf(Task&), NewExpression(Task&), NewMoment(Task&),

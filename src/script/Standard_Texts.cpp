@@ -1,5 +1,6 @@
 // JavaScript's methods of texts, but for those that search with regular expressions. Positions count characters.
 #include <algorithm>
+#include <charconv>
 
 #include "script/Library.h"
 #include "script/Standard.h"
@@ -200,6 +201,43 @@ Slot FromCodes(Task& work) {
     return work.NewText(text);
 }
 
+// "a b" as "a%20b", and back. Plain: signs that stay as they are.
+Slot Encoded(Task& task, string_view plain) {
+    string text;
+    for (const char c : task.Text(0)) {
+        char code[4];
+        snprintf(code, sizeof code, "%%%02X", unsigned(uint8_t(c)));
+        if (isalnum(uint8_t(c)) || plain.find(c) != string_view::npos)
+            text += c;
+        else
+            text += code;
+    }
+    return task.NewText(text);
+}
+Slot EncodeComponent(Task& task) {
+    return Encoded(task, "-_.!~*'()");
+}
+Slot EncodeAddress(Task& task) {
+    return Encoded(task, "-_.!~*'();/?:@&=+$,#");
+}
+Slot Decode(Task& task) {
+    const string given = task.Text(0);
+    string text;
+    for (size_t i = 0; i < given.size(); i++) {
+        unsigned code = 0;
+        if (given[i] != '%') {
+            text += given[i];
+            continue;
+        }
+        const char* const digits = given.data() + i + 1;
+        if (i + 2 >= given.size() || std::from_chars(digits, digits + 2, code, 16).ptr != digits + 2)
+            throw Error("'%' needs two hexadecimal digits behind it");
+        text += char(code);
+        i += 2;
+    }
+    return task.NewText(text);
+}
+
 constexpr Method OfTexts[] = {{"at", At},
                               {"charAt", CharAt},
                               {"charCodeAt", CodeAt},
@@ -236,6 +274,10 @@ constexpr Method OfTexts[] = {{"at", At},
                               {"trimStart", Trim<true, false>},
                               {"valueOf", Itself},
                               {IteratorName, Characters}};
+constexpr Method Global[] = {{"encodeURIComponent", EncodeComponent},
+                             {"encodeURI", EncodeAddress},
+                             {"decodeURIComponent", Decode},
+                             {"decodeURI", Decode}};
 constexpr Method OfClass[] = {{"fromCharCode", FromCodes}, {"fromCodePoint", FromCodes}};
 
 }  // namespace
@@ -262,7 +304,7 @@ Slot Subject::LetterOf(size_t byte) const {
     return RealSlot(double(Plain() ? byte : LetterCount(text.substr(0, byte))));
 }
 
-constinit const Methods TextMethods = OfTexts, TextStatics = OfClass;
+constinit const Methods TextMethods = OfTexts, TextStatics = OfClass, TextFunctions = Global;
 
 Slot NewTextOf(Task& work) {
     return work.count ? work.NewText(work.Text(0)) : work.NewText("");
