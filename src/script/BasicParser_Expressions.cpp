@@ -220,7 +220,9 @@ void BasicParser::Arguments(Node* call, std::string_view end) {
             call->kids.back() = New(Form::Binary, {last, Expression()}, "&");
         }
         if (ended()) break;
-        Expect(",");
+        if (!Is(",") && end.empty()) EndLine();
+        if (!Is(",")) Expect(end);
+        Next();
         if (ended() && !end.empty()) call->kids.push_back(New(Form::Nothing));
     }
     if (!end.empty()) Next();

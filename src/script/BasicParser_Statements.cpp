@@ -67,6 +67,9 @@ void BasicParser::Statement(Node* block) {
 
 Node* BasicParser::Plain(Node* start) {
     const Deeper deeper(*this);
+    for (const char* const word : {"next", "loop", "wend", "else", "elseif", "case"})
+        if (Is(word) && now[1].kind != TokenKind::Sign) Fail(Found() + " ends nothing that is open here");
+    if (Is("end") && now[1].kind == TokenKind::Name) Fail("'end " + now[1].text + "' ends nothing that is open here");
     if (Accept("if")) return If(start);
     if (Accept("while")) {
         Node* const condition = Expression();

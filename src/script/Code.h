@@ -137,7 +137,8 @@ enum class Op : uint16_t {
     RealToInt,  // c: round, else cut off
     ToAny,
     FromAny,
-    Truth,  // k: the type
+    Number,  // Basic: a = b as a real number, which it must be
+    Truth,   // k: the type
     Code,
     Letter,  // a = the number of the character b, and back
     Jump,

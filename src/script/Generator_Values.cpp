@@ -53,6 +53,8 @@ Generator::Value Generator::Convert(Value value, const Type* type, int wanted) {
         if (from == Kind::Set) Fail("A set can't be used here");
         return Emitted(Op::ToAny, type, wanted, Reg(value), 0, PointerSlot(value.type));
     }
+    if (Basic() && to == Kind::Real && (from == Kind::Any || from == Kind::Text))
+        return Emitted(Op::Number, type, wanted, RegOf(value, &AnyType));
     if (from == Kind::Any) {
         value = Emitted(Op::FromAny, type, wanted, Reg(value), 0, PointerSlot(type));
         value.fresh = !IsCopied(type);
@@ -521,6 +523,7 @@ Generator::Value Generator::BinaryOf(const std::string& sign, Value a, Value b, 
             Fail("A text and a number don't go together: use IntToStr or FloatToStr");
         Fail("'" + sign + "' can't be used with '" + a.type->name + "' and '" + b.type->name + "'");
     }
+    if (Basic() && is({"-", "*"})) return BinaryOf(sign, Convert(a, &RealType), Convert(b, &RealType), wanted);
     a = Convert(a, &AnyType);
     b = Convert(b, &AnyType);
     if (sign == "instanceof") return Emitted(Op::InstanceOf, &BoolType, wanted, Reg(a), Reg(b));

@@ -8,8 +8,7 @@ namespace script {
 void RegisterBasicTexts(TScriptCompiler& compiler);
 void RegisterBasicValues(TScriptCompiler& compiler);
 
-double NumberIn(Slot value);       // raises when it is none
-const Items& ArrayIn(Slot value);  // the same
+const Items& ArrayIn(Slot value);  // raises when it is none
 inline bool Given(Slot value) {    // is there anything?
     return Tag(value) != TagNone;
 }

@@ -132,6 +132,8 @@ private:
     std::map<std::string, std::shared_ptr<const class Pattern>> patterns;
 };
 
+// Basic: raises when it is none.
+double NumberIn(Slot value);
 // What Basic's "Err" is.
 Slot NewErr(Heap& heap, int64_t number, std::string_view description, std::string_view source);
 // The methods of texts and arrays in Basic: args[0] is the object and makes room for the result; names in lower case.

@@ -179,6 +179,7 @@ Slot Machine::GetElement(Slot object, Slot index) {
         Slot args[] = {object, index};
         return CallIndexed(*items, *property, args, 1, false);
     }
+    if (!IsObject(object) && Tag(object) != TagHost) throw Error("This is no array");
     if (!items || !items->type->element) return GetAnyItem(object, index);
     const int64_t at = ToInteger(std::nearbyint(ToNumber(index))), count = int64_t(items->slots.size());
     if (at < items->low || at - items->low >= count)
@@ -197,6 +198,7 @@ void Machine::SetElement(Slot object, Slot index, Slot value) {
         return;
     }
     if (StoreInDictionary(heap, object, index, value)) return;
+    if (!IsObject(object) && Tag(object) != TagHost) throw Error("This is no array");
     if (!items || !items->type->element) return SetAnyItem(object, index, value);
     GetElement(object, index);  // must exist
     const int64_t at = ToInteger(std::nearbyint(ToNumber(index))) - items->low;
