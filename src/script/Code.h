@@ -300,11 +300,12 @@ struct Function {
 // What a class that a script declares has, besides its fields.
 struct ClassDetails {
     struct Member {
-        enum Kind { Field, Variable, Method, Property } kind;
+        enum Kind { Field, Variable, Constant, Method, Property } kind;
         const Type* type = &VoidType;
         const Type* owner = nullptr;  // the class that declares it
         int64_t flags = 0;            // see MemberFlag
         size_t index = 0;             // of a field, or of the global variable that all objects share
+        Slot value{};                 // of a constant
         const Function* method = nullptr;
         const Member *read = nullptr, *write = nullptr;  // of a property
         size_t indexes = 0;

@@ -249,6 +249,28 @@ Function* Generator::Signature(Program& program, const Node& node,
     return &function;
 }
 
+Function* Generator::SignatureOf(const Node& node) {
+    for (size_t i = 0; i + 1 < node.kids.size(); i++) {  // defaults may be constants by name
+        if (node.kids[i]->kids.empty()) continue;
+        Node*& given = node.kids[i]->kids[0];
+        if (given->form != Form::Name && given->form != Form::Binary && given->form != Form::Member) continue;
+        const size_t code = Here();
+        const Value value = Evaluate(*given);
+        if (!value.literal || Here() != code || value.type->kind == Kind::Any || value.type->kind == Kind::Set)
+            continue;
+        const Kind kind = value.type->kind;
+        const Form form = kind == Kind::Int    ? Form::Int
+                          : kind == Kind::Real ? Form::Real
+                          : kind == Kind::Bool ? Form::Bool
+                                               : Form::Text;
+        module.nodes.push_back({form, given->line, kind == Kind::Text ? std::string(View(value.k)) : "", {}});
+        given = &module.nodes.back();
+        given->number = value.k.i;
+        given->real = kind == Kind::Real ? value.k.d : double(value.k.i);
+    }
+    return Signature(program, node, [&](const Node* type) { return TypeOf(type); });
+}
+
 Function* Generator::Declare(Program& program, const Node& header, const HostClass* self) {
     Function* const function = Signature(program, header, [&](const Node* node) -> const Type* {
         const bool list = node->form == Form::ArrayType && node->kids.size() == 1;
@@ -275,7 +297,7 @@ void Generator::DeclareRoutine(const Node& node) {
     const bool beside = known && node.number & Overload;
     if (found != scope.end() && !beside && (!Loose() || found->second.place != Symbol::Global))
         Fail("'" + node.text + "' is declared twice");
-    Function* const function = Signature(program, node, [&](const Node* type) { return TypeOf(type); });
+    Function* const function = SignatureOf(node);
     if (JavaScript()) DescribeFunction(node, *function);
     function->module = module.name;
     function->library = node.library;

@@ -79,7 +79,7 @@ private:
         uint16_t container = 0, index = 0;
         Slot k{};
         const HostClass::Member* property = nullptr;
-        std::shared_ptr<Place> owner;  // of a letter
+        const Node* owner = nullptr;  // of a letter
         const ClassDetails::Member* member = nullptr;
         std::vector<Value> indexes{};  // of a class's property
     };
@@ -127,6 +127,7 @@ private:
     Symbol ResultSymbol() const;
     void EmitReturn();
     void CompileBody(const Node& node, Function& function, Body& inner);
+    Function* SignatureOf(const Node& node);
     const Type* TypeOf(const Node* node);
     const Type* NamedType(const std::string& name);
     const Type* EnumType(const Node& node);
@@ -142,6 +143,7 @@ private:
     void AnnounceClass(const Node& node);
     void DeclareClass(Type* type);
     bool HoldsUnfinished(const Type* type);
+    void DeclareClassConstant(Type& type, const Node& node);
     void DeclareField(Type& type, const Node& node);
     void DeclareMethod(Type& type, const Node& node);
     void DeclareProperty(Type& type, const Node& node);

@@ -112,7 +112,7 @@ Generator::Value Generator::EvaluateUncalled(const Node& node, int wanted) {
         case Form::Step:
             return Step(node);
         case Form::Function: {  // without a name, or used as a value
-            Function* const function = Signature(program, node, [&](const Node* type) { return TypeOf(type); });
+            Function* const function = SignatureOf(node);
             if (JavaScript()) DescribeFunction(node, *function);
             function->module = module.name;
             function->defined = true;

@@ -54,15 +54,24 @@ void Generator::DeclareClass(Type* type) {
         details.isError = true;
         program.exception = type;
     }
-    if (module.name.empty() && base == program.exception) base->details->errors.push_back(type);
+    if (module.name.empty() && details.isError && type != program.exception)
+        program.exception->details->errors.push_back(type);
     type->fields = base->fields;
     details.base = base;
-    for (const Node* const member : node.kids)
-        if (member->form == Form::Param) DeclareField(*type, *member);
-    for (const Node* const member : node.kids)
-        if (member->form == Form::Function) DeclareMethod(*type, *member);
-    for (const Node* const member : node.kids)
-        if (member->form == Form::Property) DeclareProperty(*type, *member);
+    const auto each = [&](Form form, void (Generator::*declare)(Type&, const Node&)) {
+        for (const Node* const member : node.kids) {
+            if (member->form != form) continue;
+            try {
+                (this->*declare)(*type, *member);
+            } catch (const Error& error) {  // the others are still worth having
+                errors.push_back({error.what(), module.name, error.line ? error.line : member->line});
+            }
+        }
+    };
+    each(Form::Const, &Generator::DeclareClassConstant);
+    each(Form::Param, &Generator::DeclareField);
+    each(Form::Function, &Generator::DeclareMethod);
+    each(Form::Property, &Generator::DeclareProperty);
     DeclareBeginnings(*type, node);
     type->isValue = details.isStructure;
 }
@@ -105,8 +114,21 @@ void Generator::DeclareField(Type& type, const Node& node) {
     type.fields.push_back({node.text, kind});
 }
 
+void Generator::DeclareClassConstant(Type& type, const Node& node) {
+    Node constant = node;
+    constant.text = Lower(type.name) + "." + node.text;
+    DeclareConstant(constant);
+    const Symbol& made = own.at(constant.text);
+    const bool fixed = made.place == Symbol::Constant;
+    AddMember(type, node,
+              {.kind = fixed ? ClassMember::Constant : ClassMember::Variable,
+               .type = made.type,
+               .index = made.index,
+               .value = made.value});
+}
+
 void Generator::DeclareMethod(Type& type, const Node& node) {
-    Function* const function = Signature(program, node, [&](const Node* part) { return TypeOf(part); });
+    Function* const function = SignatureOf(node);
     line = node.line;
     function->module = module.name;
     function->defined = node.kids.back() != nullptr;
@@ -275,6 +297,7 @@ Generator::Value Generator::OfClass(const Type* type, const Node& node, const st
         return OfClassValue(Literal(PointerSlot(type), ClassOf(type)), node, args, first);
     if (name == "create" || (member && member->flags & Constructor)) return Construct(type, name, args, first);
     if (!member) Fail("'" + type->name + "' has no '" + node.text + "'");
+    if (member->kind == ClassMember::Constant) return Literal(member->value, member->type);
     if (member->kind == ClassMember::Variable) return ValueOf({Symbol::Global, member->index, member->type});
     if (member->kind != ClassMember::Method || member->method->self)
         Fail("'" + node.text + "' needs an object, not only its class");
@@ -304,6 +327,7 @@ Generator::Value Generator::OfObject(const Value& self, const Node& node, const 
     const std::string name = Lower(node.text);
     const ClassMember* const member = FindMember(self.type, name);
     if (!member && (name == "free" || name == "destroy")) return Free(self);
+    if (member && member->kind == ClassMember::Constant) return Literal(member->value, member->type);
     if (member && member->kind == ClassMember::Method) {
         if (!member->method->self) return CallStatic(*member->method, args, first, nullptr);
         return CallStatic(*member->method, args, first, &self);
@@ -398,7 +422,7 @@ Generator::Value Generator::IsOrAs(const Node& node, int wanted) {
 
 bool Generator::MemberPlace(const Value& self, const std::string& name, Place& place) {
     const ClassMember* member = FindMember(self.type, name);
-    if (!member || member->kind == ClassMember::Method) return false;
+    if (!member || member->kind == ClassMember::Method || member->kind == ClassMember::Constant) return false;
     place.type = member->type;
     place.member = member;
     place.container = Reg(self);

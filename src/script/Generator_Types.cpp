@@ -146,7 +146,7 @@ const Type* Generator::TypeOf(const Node* node) {
     switch (node->form) {
         case Form::Function: {
             Type type{Kind::Any, "routine"};
-            type.signature = Signature(program, *node, [&](const Node* part) { return TypeOf(part); });
+            type.signature = SignatureOf(*node);
             for (const Function::Param& param : type.signature->params)
                 if (param.reference) Fail("Routines in variables can't have 'var' parameters");
             return &program.types.emplace_back(type);

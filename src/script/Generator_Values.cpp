@@ -201,7 +201,7 @@ Generator::Place Generator::PlaceOf(const Node& node) {
             place.index = RegOf(Ordinal(index), &IntType);
             place.type = type->element;
         } else if (type->kind == Kind::Text && module.language == Language::Pascal) {
-            place.owner = std::make_shared<Place>(PlaceOf(*node.kids[0]));
+            place.owner = node.kids[0];
             place.kind = Place::Letter;
             place.index = RegOf(index, &IntType);
             place.k = IntSlot(1);
@@ -282,9 +282,10 @@ void Generator::Store(const Place& place, const Value& given) {
             Emit(Op::SetField, place.container, reg, 0, place.k);
             break;
         case Place::Letter: {
-            const uint16_t text = Reg(Load(*place.owner), NewRegister());
+            const Place owner = PlaceOf(*place.owner);
+            const uint16_t text = Reg(Load(owner), NewRegister());
             Emit(Op::SetLetter, text, place.index, reg, place.k);
-            Store(*place.owner, {&TextType, text});
+            Store(owner, {&TextType, text});
             break;
         }
         case Place::AnyMember:

@@ -59,8 +59,14 @@ int64_t Rounded(double x) {
     return ToInteger(std::nearbyint(x));
 }
 string Fixed(double value, int64_t digits) {
+    const int wanted = int(std::clamp<int64_t>(digits, 0, 20));
+    // The C library rounds what lies exactly in the middle to even digits; everybody here expects it to go up.
     char text[400];
-    snprintf(text, sizeof text, "%.*f", int(std::clamp<int64_t>(digits, 0, 20)), value);
+    const int length = snprintf(text, sizeof text, "%.*f", wanted + 30, value);
+    const string_view rest(text + length - 30, 30);
+    if (std::isfinite(value) && rest[0] == '5' && rest.find_first_not_of('0', 1) == string_view::npos)
+        value = std::nextafter(value, value < 0 ? -INFINITY : INFINITY);
+    snprintf(text, sizeof text, "%.*f", wanted, value);
     return text;
 }
 

@@ -28,14 +28,16 @@ type
   EArgumentException = class(Exception);
   EAssertionFailed = class(Exception);
   EConvertError = class(Exception);
-  EDivByZero = class(Exception);
+  EIntError = class(Exception);
+  EDivByZero = class(EIntError);
   EInOutError = class(Exception);
   EInvalidCast = class(Exception);
-  EInvalidOp = class(Exception);
+  EMathError = class(Exception);
+  EInvalidOp = class(EMathError);
   EInvalidOperation = class(Exception);
   EListError = class(Exception);
-  EMathError = class(Exception);
-  ERangeError = class(Exception);
+  ERangeError = class(EIntError);
+  EZeroDivide = class(EMathError);
 
 procedure Abort;
 begin

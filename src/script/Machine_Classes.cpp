@@ -21,7 +21,7 @@ Slot ExceptionOf(Heap& heap, Slot any, const Type* exception) {
     const auto* const items = As<Items>(any);
     if (items && Inherits(items->type, exception)) return {.o = ObjectOf(any)};
     static constexpr std::string_view names[] = {
-        "", "EDivByZero", "ERangeError", "EConvertError", "EAccessViolation", "EInvalidCast"};
+        "", "EDivByZero", "ERangeError", "EConvertError", "EAccessViolation", "EInvalidCast", "EZeroDivide"};
     auto* const map = As<Map>(any);
     const auto entry = [&](std::string_view name, Slot missing) {
         const Map::Entry* const found = map ? map->Find(name) : nullptr;
@@ -77,6 +77,7 @@ Slot Machine::GetMember(Items& object, std::string_view name) {
     if (!member) throw Error("'" + std::string(name) + "' can't be read here");
     if (member->kind == Member::Field) return ToAny(object.slots[member->index], type);
     if (member->kind == Member::Variable) return ToAny(stack[member->index], type);
+    if (member->kind == Member::Constant) return ToAny(member->value, type);
     const Slot self{.o = &object};
     const Function& method = Real(object, *member->method);
     if (method.params.size() != 1) throw Error("'" + std::string(name) + "' needs brackets");
@@ -87,7 +88,7 @@ void Machine::SetMember(Items& object, std::string_view name, Slot value) {
     using Member = ClassDetails::Member;
     const Member* member = Find(object, name);
     if (member && member->kind == Member::Property) member = member->indexes ? nullptr : member->write;
-    if (!member) throw Error("'" + std::string(name) + "' can't be set here");
+    if (!member || member->kind == Member::Constant) throw Error("'" + std::string(name) + "' can't be set here");
     if (member->kind == Member::Method) {
         const Function& method = Real(object, *member->method);
         if (method.params.size() != 2) throw Error("'" + std::string(name) + "' can't be set here");

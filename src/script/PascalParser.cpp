@@ -46,15 +46,9 @@ private:
             while (now->kind == TokenKind::Name && !Starts());
             return true;
         }
-        if (Accept("const")) {
-            do {
-                Node* const constant = New(Form::Const, {}, Name());
-                if (Accept(":")) constant->type = Type();
-                Expect("=");
-                constant->kids = {Initial(constant->type)};
-                Expect(";");
-                block->kids.push_back(constant);
-            } while (now->kind == TokenKind::Name && !Starts());
+        if (Accept("const") || Accept("resourcestring")) {
+            do block->kids.push_back(Constant());
+            while (now->kind == TokenKind::Name && !Starts());
             return true;
         }
         if (Accept("type")) {
@@ -87,10 +81,19 @@ private:
     }
     bool IsRoutine() const { return Is("procedure") || Is("function") || Is("constructor") || Is("destructor"); }
 
+    Node* Constant() {
+        Node* const constant = New(Form::Const, {}, Name());
+        if (Accept(":")) constant->type = Type();
+        Expect("=");
+        constant->kids = {Initial(constant->type)};
+        Expect(";");
+        return constant;
+    }
+
     // A word that ends a list of declarations.
     bool Starts() const {
-        for (const char* const word :
-             {"var", "const", "type", "class", "label", "begin", "implementation", "initialization", "uses", "end"})
+        for (const char* const word : {"var", "const", "type", "class", "label", "resourcestring", "begin",
+                                       "implementation", "initialization", "uses", "end"})
             if (Is(word)) return true;
         return IsRoutine();
     }
@@ -106,7 +109,7 @@ private:
             name->type = type;
             block->kids.push_back(name);
         }
-        if (!Is("end")) Expect(end);
+        if (!Is("end") && !Is(")")) Expect(end);
     }
 
     // What a variable begins with; arrays may have (1, 2, 3).
@@ -151,7 +154,7 @@ private:
         Accept("packed");
         if (Accept("record")) {
             Node* const type = New(Form::RecordType);
-            while (!Accept("end")) Variables(type, Form::Param, ";");
+            Fields(type, "end");
             return type;
         }
         if (Accept("class")) return Class();
@@ -182,16 +185,50 @@ private:
             if (Accept("of")) Expect("object");
             return type;
         }
-        if (now->kind == TokenKind::Name && !(now[1].kind == TokenKind::Sign && now[1].text == ".."))
-            return New(Form::NamedType, {}, Name());
+        if (now->kind == TokenKind::Name && !(now[1].kind == TokenKind::Sign && now[1].text == "..")) {
+            Node* const named = New(Form::NamedType, {}, Name());
+            if (named->text == "string" && Accept("[")) {  // its longest length doesn't matter here
+                Sum();
+                Expect("]");
+            }
+            return named;
+        }
         Node* const range = Range();
         if (range->form != Form::Range) Fail("A type is expected before " + Found());
         return range;
     }
 
+    // The parts behind "case" are fields like the others.
+    void Fields(Node* type, std::string_view end) {
+        const Deeper deeper(*this);
+        while (!Accept(end)) {
+            if (!Accept("case")) {
+                Variables(type, Form::Param, ";");
+                continue;
+            }
+            if (now[1].text == ":") {
+                type->kids.push_back(New(Form::Param, {}, Name()));
+                Next();
+                type->kids.back()->type = Type();
+            } else {
+                Type();
+            }
+            Expect("of");
+            while (!Is(end)) {
+                do Range();
+                while (Accept(","));
+                Expect(":");
+                Expect("(");
+                Fields(type, ")");
+                if (!Is(end)) Expect(";");
+            }
+        }
+    }
+
     Node* Class() {
         if (Accept("of")) return New(Form::ClassVariable, {}, Name());
         Node* const type = New(Form::ClassType);
+        if (!Accept("abstract")) Accept("sealed");
         if (Accept("(")) {
             type->text = Name();
             while (Accept(",")) Name();  // interfaces
@@ -215,7 +252,10 @@ private:
             } else {
                 const size_t first = type->kids.size();
                 const int64_t shared = Accept("class") ? Shared : 0;
-                if (IsRoutine())
+                if (Accept("const")) do
+                        type->kids.push_back(Constant());
+                    while (now->kind == TokenKind::Name && now[1].text == "=");
+                else if (IsRoutine())
                     type->kids.push_back(Method());
                 else if (!Accept("var") || !Is("end"))
                     Variables(type, Form::Param, ";");

@@ -100,6 +100,7 @@ constexpr int64_t Virtual = 1, Override = 2, Abstract = 4, Constructor = 8, Dest
 // only announced, the same name follows later; number: its objects are copied like records. Its kids, in any order (all
 // names in lower case):
 // - Param, a field: text, type; kids: what it begins with, or none.
+// - Const, known as all others are.
 // - Function, a method: as all functions, with its body or null as the last kid. Pascal has the bodies outside, in
 //   Functions with an "owner". The constructor that "New" calls is named "create".
 // - Property: text, type; kids: the Params of its index, or none; entry and library: the field or method that reads it,
