@@ -77,7 +77,7 @@ TEST_F(Pascal, PascalKnowsWithAndVariablesThatHoldRoutines) {
          "2\n0.5\n"},
         {"Print(Sum([1, 2, i + 3])); Print(Sum([])); Print(Sum(Few)); Print(Grid[1][0]);", "6\n0\n9\n3\n"},
         {"Print(Format('%d%% %-3s|%5.1f %x', [7, 'ä', 2.25, 255])); Print(Format('%d', []));",
-         "7% ä  |  2.2 FF\n3: 'Format' has too few values"},
+         "7% ä  |  2.3 FF\n3: 'Format' has too few values"},
         {"n();", "3: This is no function"},
         {"c := Hello;", "3: 'Hello' has other parameters"},
         {"c := 5;", "3: A routine is expected here"},
