@@ -29,7 +29,8 @@ void BasicParser::Run() {
     const bool acts = std::any_of(root->kids.begin(), root->kids.end(), [](const Node* node) {
         return node->form != Form::Function && node->form != Form::Var && node->form != Form::Uses;
     });
-    if (main != routines.end() && !acts) root->kids.push_back(New(Form::Evaluate, {New(Form::Call, {Named("main")})}));
+    if (main != routines.end() && !acts && !module.unit)
+        root->kids.push_back(New(Form::Evaluate, {New(Form::Call, {Named("main")})}));
     PutTypesInOrder();
     if (knowsErr) {
         Node* const err = New(Form::Var, {Named("(err)")}, "err");
@@ -306,6 +307,8 @@ void BasicParser::Member(Node* type, const Modifiers& modifiers) {
     if ((Is("type") || Is("structure")) && named) return Record();
     if ((Is("sub") || Is("function")) && named) {
         type->kids.push_back(Routine(modifiers));
+        for (Node* const parameter : type->kids.back()->kids)  // methods may be called for variants, too: with values
+            if (parameter && parameter->form == Form::Param) parameter->implied = false;
         return;
     }
     Accept("dim");
@@ -435,8 +438,8 @@ Node* BasicParser::Routine(const Modifiers& modifiers) {
     if (word == "sub") function->type = nullptr;
     if (Accept("implements")) Postfix();
     function->kids.push_back(nullptr);
-    if (function->library.empty()) routines.push_back(function);
     if (function->library.empty() && !(modifiers.flags & Abstract)) {
+        routines.push_back(function);
         const std::string around = std::exchange(result, function->type ? function->text : std::string());
         function->kids.back() = Until(word);
         result = around;

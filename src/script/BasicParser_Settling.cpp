@@ -110,10 +110,6 @@ void BasicParser::SettleParameters() {
             for (size_t i = 0; i + 1 < one->kids.size(); i++) {
                 Node& parameter = *one->kids[i];
                 if (parameter.flag || !parameter.implied) continue;
-                const auto [first, last] = known.equal_range(one->text);
-                for (auto other = first; other != last; ++other)  // methods take the place of each other
-                    if (one->number & (Virtual | Override) && other->second->kids.size() == one->kids.size())
-                        parameter.flag |= other->second->kids[i]->flag;
                 const auto is = [&](const Node* place) {
                     const Node* const root = RootOf(place);
                     return root && root->text == parameter.text;

@@ -266,6 +266,7 @@ private:
     std::vector<Node*> Arranged(const Function& function, const std::vector<Node*>& args, size_t first, size_t own);
     Value Bits(const std::string& sign, const Value& a, const Value& b);
     bool Calls(const Node* node) const;
+    const Function& ByValue(const Function& function);
     bool IsArrayCall(const Node& node) const;
     Value MemberInBasic(const Value& self, const std::string& name, const std::vector<Node*>& args, size_t first);
     bool MemberItem(const Node& node, Place& place);
@@ -320,6 +321,7 @@ private:
     Body* body = nullptr;
     int line = 0;
     std::map<const Node*, Function*> functionOf;
+    std::map<const Function*, const Function*> byValue;
     std::map<const Type*, const Node*> unfinished;  // classes whose members aren't known yet
     std::map<const Node*, const Type*> typeOfValue;
     std::vector<std::pair<Type*, const Node*>> pointers;  // whose targets are declared later

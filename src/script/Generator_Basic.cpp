@@ -104,6 +104,40 @@ Generator::Value Generator::Bits(const std::string& sign, const Value& a, const 
     return Library("(bits)", {a, b, Literal(IntSlot(sign == "and" ? 0 : sign == "or" ? 1 : 2), &IntType)});
 }
 
+// A routine that takes values and hands variables with them to this one.
+const Function& Generator::ByValue(const Function& function) {
+    if (const auto known = byValue.find(&function); known != byValue.end()) return *known->second;
+    Function& made = program.functions.emplace_back();
+    byValue[&function] = &made;
+    made.name = made.entry = function.entry;
+    made.module = function.module;
+    made.result = function.result;
+    made.defined = true;
+    made.params = function.params;
+    Body inner{&made, nullptr, {}, {}, 0, -1, {}, {}, false};
+    std::vector<Node*> args;
+    for (Function::Param& param : made.params) {
+        if ((param.reference && !param.implied) || function.rest)
+            Fail("'" + function.entry + "' changes a variable and can't be used as a value");
+        param.reference = param.implied = false;
+        param.name = "(" + std::to_string(args.size()) + ")";
+        inner.scope[param.name] = {Symbol::Register, args.size(), param.type};
+        module.nodes.push_back({Form::Name, line, param.name, {}});
+        args.push_back(&module.nodes.back());
+    }
+    Body* const outer = std::exchange(body, &inner);
+    try {
+        NewRegister(std::max<size_t>(args.size(), 1));
+        const Value result = CallStatic(function, args, 0, nullptr);
+        Emit(Op::Return, result.type->kind == Kind::Void ? 0 : result.reg);
+    } catch (...) {
+        body = outer;
+        throw;
+    }
+    body = outer;
+    return made;
+}
+
 // Does this call a routine of the script?
 bool Generator::Calls(const Node* node) const {
     if (!node) return false;

@@ -127,8 +127,10 @@ Generator::Value Generator::EvaluateUncalled(const Node& node, int wanted) {
 }
 
 Generator::Value Generator::FunctionValue(const Function& function) {
-    for (const Function::Param& param : function.params)
+    for (const Function::Param& param : function.params) {
+        if (param.implied && param.reference) return FunctionValue(ByValue(function));
         if (param.reference) Fail("'" + function.entry + "' changes a variable and can't be used as a value");
+    }
     if (!JavaScript()) return Emitted(Op::MakeFunction, &AnyType, -1, 0, 0, PointerSlot(&function));
     // Functions have properties there: it must be the same one each time.
     if (!function.global) {
@@ -234,7 +236,7 @@ Generator::Value Generator::CallOf(const Node& node) {
     }
     if (callee.form == Form::Name) return CallNamed(node, callee.text);
     if (callee.form == Form::Member) return CallMethod(node);
-    if (Basic()) return Load(PlaceOf(node));  // an element
+    if (Basic()) return Load(PlaceOf(node));           // an element
     if (JavaScript() && callee.form == Form::Index) {  // object[name]() has a "this" as well
         const Value self{&AnyType, RegOf(Evaluate(*callee.kids[0]), &AnyType, NewRegister())};
         const uint16_t name = RegOf(Evaluate(*callee.kids[1]), &AnyType);
@@ -414,10 +416,13 @@ Generator::Value Generator::CallStatic(const Function& given, const std::vector<
         if (!variable && !Loose() && !param.implied) Fail("'" + param.name + "' must be a variable");
         Back& back = variables[i];
         const Symbol* const symbol = node.form == Form::Name ? FindExact(node.text) : nullptr;
-        const bool constant = !variable || (node.form == Form::Name && (!symbol || symbol->place == Symbol::Constant));
+        const bool constant = !variable || (param.implied && !Basic()) ||
+                              (node.form == Form::Name && (!symbol || symbol->place == Symbol::Constant));
         if (constant) {  // a value in place of a variable: the change is lost
-            back = {{}, RegOf(Evaluate(node), param.type, NewRegister()), param.type, false};
-            back.type = nullptr;
+            Value value = Convert(Evaluate(node), param.type);
+            if (IsCopied(param.type) && !value.fresh)
+                value = Emitted(Op::CopyValue, param.type, -1, value.reg, 0, PointerSlot(param.type));
+            back = {{}, Reg(value, NewRegister()), nullptr, false};
             continue;
         }
         back.place = PlaceOf(node);

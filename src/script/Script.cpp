@@ -239,6 +239,7 @@ void TScriptCompiler::CompileStandard(std::string_view source) {
 void TScriptCompiler::CompileModule(const TSource& source, std::vector<std::string>& open) {
     Read.push_back(source);
     Module module{source.Name, source.Language, {}, nullptr};
+    module.unit = !open.empty();
     try {
         if (source.Language == Language::Pascal) ParsePascal(module, source.Text);
         if (source.Language == Language::JavaScript) ParseJavaScript(module, source.Text);

@@ -129,6 +129,7 @@ struct Module {
     std::deque<Node> nodes;  // owns the tree
     Node* root = nullptr;    // a Block
     bool declared = false;   // Basic: variables must be declared
+    bool unit = false;       // others use it
 };
 
 // What is wrong with a script.

@@ -11,6 +11,10 @@ TEST_F(Languages, AUnitMayBeInAnotherLanguage) {
     Units[1] = "using Unit3;";
     EXPECT_FALSE(Compile(Language::Pascal, "uses Unit2; begin end."));  // they use each other
     EXPECT_EQ(Run(Language::Pascal, "\nuses Nowhere;"), "2: The unit 'nowhere' isn't found");
+    // Basic hands over variables; the others keep theirs.
+    Units[2] = "Function Half(x)\nx = x / 2 : Half = x\nEnd Function\nSub Main\nPrint \"not here\"\nEnd Sub";
+    EXPECT_EQ(Run(Language::Basic, "Imports Unit3\nx = 8\nPrint Half(x) & x"), "44\n");
+    EXPECT_EQ(Run(Language::JavaScript, "import Unit3; let x = 8; const f = half; Print(half(x) + f(x) + x);"), "16\n");
 }
 
 TEST_F(Languages, WrongScriptsAreToldTheirLine) {
