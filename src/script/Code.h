@@ -183,7 +183,10 @@ enum class Op : uint16_t {
     NewObject,   // a = what "new" hands to the function b
     Delete,
     InstanceOf,  // a = b[c] was deleted; a = b is of the class c, or of the host's class k
-    Iterable,    // a = b as an array to go through, or b itself
+    Iterable,    // a = what to go through in b: for a loop, or as an array with at least the first c - 1 elements
+    NextItem,    // a = the next one of b, whose position is behind it; jumps to k when there is none
+    EndLoop,     // over a
+    Yield,       // a; gets the next value there and behind it how to go on: see Paused
     PushAll,
     CopyAll,  // the elements of b join the array a; the entries of b the object a
     Define,   // a gets the member named c with the value b; k: see DefineAs
@@ -232,6 +235,7 @@ enum class Standard : uint8_t {
     RegExp,
     Date,
     Iterator,
+    Generator,
     Typed,  // what the following share
     Int8Array,
     Uint8Array,
@@ -285,8 +289,9 @@ struct Function {
     // JavaScript. Functions that need more than their arguments are only called as values: behind what they captured
     // stand "this", the function itself and the array of all arguments, as many of these as "extras" says.
     uint8_t extras = 0;
-    bool rest = false;                   // the last parameter is an array of all further values
-    bool method = false;                 // or an arrow function: "new" can't call it
+    bool rest = false;    // the last parameter is an array of all further values
+    bool method = false;  // or an arrow function: "new" can't call it
+    bool isGenerator = false;
     bool isClass = false;                // only "new" can call it
     Slot (*open)(Task&) = nullptr;       // a native routine that takes any number of values: see Standard.h
     Standard standard = Standard::None;  // the class that this function creates

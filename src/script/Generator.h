@@ -99,6 +99,7 @@ private:
     };
     struct Cleanup {
         const Node* block;  // of a "finally"; null: only a handler is open
+        uint16_t loop = 0;  // or of a loop over the generator in this register
     };
     struct Body {
         Function* function;
@@ -238,6 +239,8 @@ private:
     void Labelled(const Node& node);
     void SkipChain(const Value& value);  // to the end of the "Chain" when this is nothing
     Value Chain(const Node& node);
+    Value Yield(const Node& node);
+    void EachLive(const Node& node);
     Value CallValue(const Value& callee, const std::vector<Node*>& args, size_t first, const Value* self = nullptr,
                     bool creates = false);
     Value CallFor(const Node& node);

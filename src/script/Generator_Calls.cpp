@@ -105,6 +105,8 @@ Generator::Value Generator::EvaluateUncalled(const Node& node, int wanted) {
             return ClassOf(node);
         case Form::CallFor:
             return CallFor(node);
+        case Form::Yield:
+            return Yield(node);
         case Form::Chain:
             return Chain(node);
         case Form::Assign:
@@ -401,6 +403,8 @@ Generator::Value Generator::CallStatic(const Function& given, const std::vector<
     for (size_t i = own; i < function.params.size(); i++) {
         const Function::Param& param = function.params[i];
         if (!param.reference) continue;
+        if (body->function->isGenerator)
+            Fail("A generator can't call '" + function.entry + "', which changes its variables");
         if (i - own >= count || !args[first + i - own]) {  // left out
             if (!param.optional && count > i - own) Fail("'" + function.entry + "' needs '" + param.name + "'");
             variables[i] = {{}, Reg(Literal(param.value, param.type), NewRegister()), nullptr, false};

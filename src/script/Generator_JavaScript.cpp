@@ -23,6 +23,7 @@ void Generator::DescribeFunction(const Node& node, Function& function) {
     function.isClass = node.number == ClassFunction;
     function.rest = node.kids.size() > 1 && node.kids[node.kids.size() - 2]->entry == "...";
     if (function.entry.empty()) function.entry = node.owner;
+    function.isGenerator = node.flag;
     if (node.number == ArrowFunction) return;
     const Node* const block = node.kids.back();
     if (Uses(block, "arguments", false))
@@ -31,6 +32,7 @@ void Generator::DescribeFunction(const Node& node, Function& function) {
         function.extras = 2;
     else if (Uses(block, "this", false))
         function.extras = 1;
+    if (function.isGenerator) function.extras = std::max<uint8_t>(function.extras, 1);  // calls don't just enter it
 }
 
 // The standard objects are there before anything else.
@@ -88,6 +90,37 @@ void Generator::SkipChain(const Value& value) {
     chains.back().push_back(Emit(Op::JumpIfNot, test));
 }
 
+// The function waits here. Who goes on with it may also want it to end, or to fail.
+Generator::Value Generator::Yield(const Node& node) {
+    const uint16_t value = NewRegister(3);
+    const size_t how = value + 1u, test = value + 2u;
+    size_t start = 0, end = 0;
+    uint16_t items = 0;
+    if (node.flag) {
+        items = NewRegister(2);
+        Emit(Op::Iterable, items, RegOf(Evaluate(*node.kids[0]), &AnyType));
+        Emit(Op::Const, items + 1u);
+        start = Here();
+        end = Emit(Op::NextItem, value, items);
+    } else {
+        RegOf(node.kids[0] ? Evaluate(*node.kids[0]) : Literal(Undefined, &AnyType), &AnyType, value);
+    }
+    Emit(Op::Yield, value);
+    const size_t next = Emit(Op::JumpIfNot, how);
+    Emit(Op::EqIK, test, how, 0, IntSlot(2));
+    const size_t leaves = Emit(Op::JumpIfNot, test);
+    Emit(Op::Raise, value);
+    Land(leaves);
+    RunCleanups(0);
+    Emit(Op::Return, value);
+    Land(next);
+    if (node.flag) {
+        JumpTo(start);
+        Land(end);
+    }
+    return {&AnyType, value, false, {}, true};
+}
+
 Generator::Value Generator::AssignLogic(const Node& node) {
     Place place = PlaceOf(*node.kids[0]);
     const uint16_t result = NewRegister(), test = NewRegister();
@@ -101,6 +134,26 @@ Generator::Value Generator::AssignLogic(const Node& node) {
     Store(place, {&AnyType, result});
     Land(end);
     return {&AnyType, result};
+}
+
+// "for (x of list)" sees what the loop itself adds, and asks generators for no more than it needs.
+void Generator::EachLive(const Node& node) {
+    const uint16_t list = RegOf(Evaluate(*node.kids[1]), &AnyType), items = NewRegister(2), item = NewRegister();
+    Emit(Op::Iterable, items, list);
+    Emit(Op::Const, items + 1u);
+    const size_t start = Here(), end = Emit(Op::NextItem, item, items);
+    if (IsBlockVariable(node.kids[0]->text)) Renew(node.kids[0]->text);
+    Store(PlaceOf(*node.kids[0]), Value{&AnyType, item});
+    body->cleanups.push_back({nullptr, items});
+    BodyOf(node.kids[2]);
+    body->cleanups.pop_back();
+    const Loop loop = body->loops.back();
+    body->loops.pop_back();
+    Land(loop.continues);
+    JumpTo(start);
+    Land(loop.breaks);
+    Emit(Op::EndLoop, items);
+    Land(end);
 }
 
 // ---- Calls

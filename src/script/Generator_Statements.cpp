@@ -276,16 +276,14 @@ void Generator::Count(const Node& node) {
 
 void Generator::Each(const Node& node) {
     if (module.language == Language::Pascal && EachTyped(node)) return;
+    if (JavaScript() && !node.flag) return EachLive(node);
     const uint16_t list = RegOf(Evaluate(*node.kids[1]), &AnyType), items = NewRegister(3);
     const size_t position = items + 1u, count = items + 2u;
-    const bool live = JavaScript() && !node.flag;  // sees what the loop itself adds
-    Emit(live ? Op::Iterable : Op::List, items, list, node.flag);
-    if (!live) Emit(Op::Length, count, items);
+    Emit(Op::List, items, list, node.flag);
+    Emit(Op::Length, count, items);
     Emit(Op::Const, position, 0, 0, IntSlot(0));
-    const size_t start = Here();
-    if (live) Emit(Op::Length, count, items);
-    const size_t end = Emit(Op::JumpLtI, position, count);
-    if (node.kids[0]->form == Form::Name && IsBlockVariable(node.kids[0]->text)) Renew(node.kids[0]->text);
+    const size_t start = Here(), end = Emit(Op::JumpLtI, position, count);
+    if (IsBlockVariable(node.kids[0]->text)) Renew(node.kids[0]->text);
     Store(PlaceOf(*node.kids[0]), Emitted(Op::GetItem, &AnyType, -1, items, uint16_t(position)));
     Emit(Op::AddIK, position, position, 0, IntSlot(1));
     BodyOf(node.kids[2]);
@@ -411,7 +409,7 @@ void Generator::TryHandlers(const Node& node) {
 void Generator::RunCleanups(size_t from) {
     const std::vector<Cleanup> open = body->cleanups;
     for (size_t i = open.size(); i-- > from;) {
-        Emit(Op::EndTry);
+        Emit(open[i].loop ? Op::EndLoop : Op::EndTry, open[i].loop);
         body->cleanups.resize(i);
         if (open[i].block) {
             // Every way out holds a copy, so blocks in blocks must not multiply without end.

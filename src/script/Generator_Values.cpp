@@ -352,7 +352,7 @@ Generator::Value Generator::Step(const Node& node) {
 bool Generator::HasEffects(const Node* node) const {
     if (!node) return false;
     if (node->form == Form::Assign || node->form == Form::Step || node->form == Form::Call || node->form == Form::New ||
-        node->form == Form::CallFor)
+        node->form == Form::CallFor || node->form == Form::Yield)
         return true;
     if (node->form == Form::Name && !JavaScript()) {  // maybe a call
         const Symbol* const symbol = FindExact(node->text);
@@ -575,7 +575,9 @@ Generator::Value Generator::Unary(const Node& node, int wanted) {
         return TextLiteral("undefined");
     const Value value = Evaluate(*node.kids[0]);
     const Kind kind = value.type->kind;
-    if (sign == "(list)") return Emitted(Op::Iterable, &AnyArrayType, wanted, RegOf(value, &AnyType));
+    if (sign == "(list)")
+        return Emitted(Op::Iterable, &AnyArrayType, wanted, RegOf(value, &AnyType),
+                       uint16_t(node.number < 0 ? UINT16_MAX : node.number + 1));
     if (sign == "void") return Literal(Undefined, &AnyType);
     if (sign == "typeof") return Emitted(Op::TypeOf, &TextType, wanted, RegOf(value, &AnyType));
     if (sign == "~") return Emitted(Op::NotA, &RealType, wanted, RegOf(value, &AnyType));

@@ -30,6 +30,13 @@ Node* JavaScriptParser::Expression() {
 Node* JavaScriptParser::Assignment() {
     const Deeper deeper(*this);
     if (Node* const arrow = Arrow()) return arrow;
+    if (inGenerator && Accept("yield")) {
+        Node* const yield = New(Form::Yield);
+        yield->flag = Accept("*");
+        const bool empty = Is(")") || Is("]") || Is("}") || Is(",") || Is(";") || Is(":") || NewLine();
+        yield->kids = {empty ? nullptr : Assignment()};
+        return yield;
+    }
     Node* const left = Ranked(0);
     if (Accept("?")) {
         Node* const yes = Assignment();
@@ -199,8 +206,9 @@ Node* JavaScriptParser::Primary() {
     if (Accept("null")) return New(Form::Nil);
     if (Accept("undefined")) return New(Form::Undefined);
     if (Accept("function")) {
+        const bool generator = Accept("*");
         const std::string name = now->kind == TokenKind::Name ? Name() : "";
-        Node* const function = Function("");
+        Node* const function = Function("", PlainFunction, generator);
         function->entry = name;
         return function;
     }
@@ -246,13 +254,13 @@ Node* JavaScriptParser::ObjectLiteral() {
             key->number = accessor;
             node->kids.insert(node->kids.end(), {key, Function("", MethodFunction)});
         } else {
-            const bool plain = now->kind == TokenKind::Name;
+            const bool generator = Accept("*"), plain = now->kind == TokenKind::Name;
             Node* const key = Key();
             Node* value = nullptr;
             if (Accept(":")) {
                 value = Assignment();
             } else if (Is("(")) {
-                value = Function("", MethodFunction);
+                value = Function("", MethodFunction, generator);
             } else {
                 if (!plain) Fail("':' is missing before " + Found());
                 value = NameOf(key->text);

@@ -3,16 +3,18 @@
 
 namespace script {
 
-Node* JavaScriptParser::Function(std::string name, FunctionKind kind) {
-    if (Is("*")) Fail("Generators are not supported");
+Node* JavaScriptParser::Function(std::string name, FunctionKind kind, bool generator) {
     Node* const function = New(Form::Function, {}, std::move(name));
     function->number = kind;
+    function->flag = generator;
+    const bool around = std::exchange(inGenerator, generator);
     std::vector<Node*> first;
     Expect("(");
     Parameters(function, first);
     Node* const body = Block();
     body->kids.insert(body->kids.begin(), first.begin(), first.end());
     function->kids.push_back(body);
+    inGenerator = around;
     return function;
 }
 
@@ -58,9 +60,11 @@ Node* JavaScriptParser::Arrow() {
     else
         function->kids.push_back(New(Form::Param, {}, Name()));
     Expect("=>");
+    const bool around = std::exchange(inGenerator, false);
     Node* const body = Is("{") ? Block() : New(Form::Block, {New(Form::Return, {Assignment()})});
     body->kids.insert(body->kids.begin(), first.begin(), first.end());
     function->kids.push_back(body);
+    inGenerator = around;
     return function;
 }
 
@@ -169,14 +173,14 @@ void JavaScriptParser::Member(ClassParts& parts) {
     };
     if (isStatic && Is("{")) return atOnce(Block());
     if (Is("async") && named(now[1])) Fail("'async' is not supported");
-    if (Is("*")) Fail("Generators are not supported");
+    const bool generator = Accept("*");
     const char accessor = Accessor();
     const bool isPrivate = now->text.starts_with('#');
     if (isPrivate && now->kind == TokenKind::Name) classes.back().privates.insert(now->text);
     Node* const key = Key();
     if (Is("(")) {
         const bool constructor = !isStatic && key->form == Form::Text && key->text == "constructor";
-        Node* const function = Function("", constructor ? ClassFunction : MethodFunction);
+        Node* const function = Function("", constructor ? ClassFunction : MethodFunction, generator);
         if (!constructor) return add(key, function, accessor);
         if (parts.constructor) Fail("The class has a constructor already");
         parts.constructor = function;
@@ -251,6 +255,8 @@ void JavaScriptParser::Take(Node* pattern, Node* value, const Declares& how, std
 void JavaScriptParser::TakeList(Node* pattern, Node* value, const Declares& how, std::vector<Node*>& steps) {
     const std::string name = Temporary();
     Node* const list = New(Form::Unary, {value}, "(list)");
+    list->number = int64_t(pattern->kids.size());
+    if (!pattern->kids.empty() && pattern->kids.back() && pattern->kids.back()->form == Form::Spread) list->number = -1;
     steps.push_back(New(Form::Evaluate, {New(Form::Assign, {NameOf(name), list}, "=")}));
     for (size_t i = 0; i < pattern->kids.size(); i++) {
         Node* const target = pattern->kids[i];

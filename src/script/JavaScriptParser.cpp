@@ -84,7 +84,10 @@ Node* JavaScriptParser::Statement() {
         EndStatement();
         return variables;
     }
-    if (Accept("function")) return Function(Name());
+    if (Accept("function")) {
+        const bool generator = Accept("*");
+        return Function(Name(), PlainFunction, generator);
+    }
     if (Accept("class")) return Class(true);
     if (Accept("if")) {
         Node* const condition = Condition();
@@ -128,7 +131,7 @@ Node* JavaScriptParser::Plain(Node* start) {
     } else if (Accept("throw")) {
         put(Form::Raise, {Expression()});
     } else {
-        for (const char* const word : {"with", "async", "yield", "await"})
+        for (const char* const word : {"with", "async", "await"})
             if (Is(word) && now[1].kind == TokenKind::Name) Fail("'" + now->text + "' is not supported");
         put(Form::Evaluate, {Expression()});
     }

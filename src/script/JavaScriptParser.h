@@ -40,7 +40,7 @@ private:
     Node* Key();
 
     // Functions and classes
-    Node* Function(std::string name, FunctionKind kind = PlainFunction);
+    Node* Function(std::string name, FunctionKind kind = PlainFunction, bool generator = false);
     void Parameters(Node* function, std::vector<Node*>& first);
     Node* Arrow();
     Node* Class(bool declared);
@@ -69,6 +69,7 @@ private:
         std::vector<Node*> privateUses, superCalls;
     };
     std::vector<ClassScope> classes;
+    bool inGenerator = false;
     int temporaries = 0;
 };
 

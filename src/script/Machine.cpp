@@ -99,8 +99,10 @@ Machine::Machine(Heap& heap, HostObjects& objects) : heap(heap), objects(objects
 void Machine::Run(const Function& main) {
     frames.clear();
     handlers.clear();
-    nested = Depth = 0;
+    outermost = reinterpret_cast<uintptr_t>(__builtin_frame_address(0));
+    Depth = 0;
     used = nullptr;
+    running = nullptr;
     fuel = 100000;
     std::fill(stack.get() + Globals, stack.get() + std::max(Globals, main.registers), Slot{});
     frames.push_back({&main, main.code.data(), stack.get()});
@@ -108,7 +110,9 @@ void Machine::Run(const Function& main) {
 }
 
 Machine::Inner::Inner(Machine& machine, size_t count) : machine(machine), before(machine.used) {
-    if (machine.nested >= 50) throw Error("Functions call each other too deeply");
+    // The host's thread may have little room left, and native routines need different amounts of it.
+    const auto here = reinterpret_cast<uintptr_t>(__builtin_frame_address(0));
+    if (machine.outermost - here > 400 << 10) throw Error("Functions call each other too deeply");
     // Above everything that the calling native routine may still need.
     const Frame& caller = machine.frames.back();
     Slot* const end = std::max(caller.base + caller.function->registers, machine.used);
@@ -116,11 +120,9 @@ Machine::Inner::Inner(Machine& machine, size_t count) : machine(machine), before
     if (base + count + 1000 > machine.stack.get() + StackSize) throw Error("Functions call each other too deeply");
     std::fill(end, base, Slot{});
     machine.used = base + count;
-    machine.nested++;
 }
 Machine::Inner::~Inner() {
     machine.used = before;
-    machine.nested--;
 }
 
 Slot Machine::CallBack(Slot callee, const Slot* args, size_t count, Slot self) {
@@ -135,8 +137,8 @@ Slot Machine::CallBack(Slot callee, const Slot* args, size_t count, Slot self) {
 }
 
 // Runs the innermost frame until it returns.
-void Machine::Execute() {
-    const size_t bottom = frames.size(), firstHandler = handlers.size();
+void Machine::Execute(size_t firstHandler) {
+    const size_t bottom = frames.size();
     const Instruction* at = frames.back().at;
     Slot* base = frames.back().base;
     for (;;) {
@@ -184,6 +186,24 @@ void Machine::Execute() {
         }
         if (handler.kind != Handler::Try) Recover(handler, at, base);
     }
+}
+
+// "throw" and "raise".
+void Machine::RaiseValue(Slot value) {
+    Error error(ToText(value));
+    error.value = value;
+    if (const Items* const made = ExceptionIn(value)) {
+        if (made->type->name == "EAbort") error.wanted = true;
+        error.line = int(made->slots[LineField].i);
+        error.module = View(made->slots[ModuleField]);
+    }
+    if (auto* const map = As<Map>(value)) {
+        if (const auto* const line = map->Find("line")) {  // raised again
+            error.line = int(ToNumber(line->value));
+            if (const auto* const module = map->Find("module")) error.module = ToText(module->value);
+        }
+    }
+    throw error;
 }
 
 Slot Machine::MakeError(const Error& error) {
@@ -611,8 +631,15 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 break;
             }
                 ONE(NewObject, NewObject(B))
-                ONE(Iterable,
-                    As<Items>(B) && As<Items>(B)->type == &AnyArrayType ? Slot{.o = ObjectOf(B)} : List(B, false))
+                ONE(Iterable, i.c ? FirstOf(Iterable(B), i.c == UINT16_MAX ? SIZE_MAX : i.c - 1u) : Iterable(B))
+            case Op::NextItem:
+                if (!NextItem(B, (&B)[1], A)) JUMP break;
+            case Op::EndLoop:
+                EndLoop(A);
+                break;
+            case Op::Yield:
+                Pause(i, at, R);
+                return;
             case Op::PushAll:
                 PushAll(A, B);
                 break;
@@ -658,22 +685,8 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
             case Op::EndTry:
                 handlers.pop_back();
                 break;
-            case Op::Raise: {
-                Error error(ToText(A));
-                error.value = A;
-                if (const Items* const made = ExceptionIn(A)) {
-                    if (made->type->name == "EAbort") error.wanted = true;
-                    error.line = int(made->slots[LineField].i);
-                    error.module = View(made->slots[ModuleField]);
-                }
-                if (auto* const map = As<Map>(A)) {
-                    if (const auto* const line = map->Find("line")) {  // raised again
-                        error.line = int(ToNumber(line->value));
-                        if (const auto* const module = map->Find("module")) error.module = ToText(module->value);
-                    }
-                }
-                throw error;
-            }
+            case Op::Raise:
+                RaiseValue(A);
             case Op::NilCheck:
                 if (!A.i) throw Error(Cause::Nil, "There is no object here (nil)");
                 objects.Get(A.i);

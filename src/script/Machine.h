@@ -32,6 +32,8 @@ public:
     bool InstanceOf(Slot object, Slot type);
     std::string TextOf(Slot value);
     Slot List(Slot object, bool keys);  // what is in it, as an array of its own; a slot of that type
+    // Generators, and loops over whatever gives one value after the other.
+    Slot GoOn(struct Paused& paused, Slot value, int64_t go);
     // The values that an object has besides what it is: null when it can't have any, or has none and needs none made.
     Map* Properties(Object* object, bool make = true);
     Map* Prototype(Standard type);
@@ -79,7 +81,8 @@ private:
         Slot *const before, *base;
     };
 
-    void Execute();
+    void Execute() { Execute(handlers.size()); }
+    void Execute(size_t firstHandler);
     void Loop(const Instruction*& at, Slot*& base, size_t bottom);
     void Enter(const Function& function, const Instruction*& at, Slot*& base, Slot* args);
     void CallNative(const Function& function, Slot* args, Slot self = Undefined, bool creates = false);
@@ -102,7 +105,14 @@ private:
     Slot GetMember(Items& object, std::string_view name);
     void SetMember(Items& object, std::string_view name, Slot value);
     void Convert(const Function& function, Slot* args, size_t given, size_t first = 0);
-    bool ListIterable(Slot object, Items& list);
+    Slot NewPaused(const Function& function, const Slot* args, size_t count);
+    void Pause(const Instruction& yield, const Instruction* at, Slot* base);
+    Slot IteratorOf(Slot value);
+    Slot Iterable(Slot value);
+    bool NextItem(Slot iterable, Slot& position, Slot& value);
+    Slot FirstOf(Slot iterable, size_t count);
+    void EndLoop(Slot iterable);
+    [[noreturn]] void RaiseValue(Slot value);
     Slot Primitive(Slot value);
     double NumberOf(Slot value);
     int Compare(Slot a, Slot b);
@@ -126,8 +136,10 @@ private:
     std::unique_ptr<Slot[]> stack;
     std::vector<Frame> frames;
     std::vector<Handler> handlers;
-    int fuel = 0, nested = 0;
-    Slot* used = nullptr;  // where the values of the innermost native routine end
+    int fuel = 0;
+    uintptr_t outermost = 0;           // where the thread's stack was when the script began
+    struct Paused* running = nullptr;  // the innermost generator at work
+    Slot* used = nullptr;              // where the values of the innermost native routine end
     std::deque<Function> natives;
     std::map<std::string, std::shared_ptr<const class Pattern>> patterns;
 };

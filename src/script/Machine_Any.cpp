@@ -165,6 +165,7 @@ void Machine::SetAnyItem(Slot object, Slot index, Slot value) {
 // What "for each" goes through, as an array of its own: the loop may change the list.
 Slot Machine::List(Slot object, bool keys) {
     if (!IsObject(object)) throw Error("There is nothing in this to go through");
+    if (const Slot iterator = keys ? Slot{} : IteratorOf(object); iterator.o) return FirstOf(iterator, SIZE_MAX);
     Items* const list = heap.NewItems(&AnyArrayType, 0);
     const Held keep(list);  // getters may run
     const auto add = [&](Slot value) {
@@ -176,7 +177,6 @@ Slot Machine::List(Slot object, bool keys) {
     };
     Object* const o = ObjectOf(object);
     if (auto* const map = As<Map>(o)) {
-        if (!keys && ListIterable(object, *list)) return {.o = list};
         for (Map* owner = map; owner; owner = keys ? owner->prototype : nullptr)
             for (const Map::Entry* const entry : owner->Listed())
                 if ((owner == map || map->Look(entry->name) == entry) && !entry->Name().starts_with('\1'))
@@ -204,29 +204,6 @@ Slot Machine::List(Slot object, bool keys) {
         throw Error("There is nothing in this to go through");
     }
     return {.o = list};
-}
-
-// Objects may say themselves what is in them: [Symbol.iterator]() gives an object whose "next" gives one value after
-// the other.
-bool Machine::ListIterable(Slot object, Items& list) {
-    const Slot method = GetAny(object, heap.Name(IteratorName)), next = heap.Name("next");
-    Slot iterator = object;
-    if (As<Closure>(method))
-        iterator = CallBack(method, nullptr, 0, object);
-    else if (!As<Closure>(GetAny(object, next)))
-        return false;
-    if (const auto* const items = As<Items>(iterator); items && items->type == &AnyArrayType) {
-        list.slots = items->slots;
-        heap.Grow(&list, list.slots.size() * sizeof(Slot));
-        return true;
-    }
-    const Held keep(IsObject(iterator) ? ObjectOf(iterator) : nullptr);
-    for (;;) {
-        const Slot step = CallBack(GetAny(iterator, next), nullptr, 0, iterator);
-        if (Truth(GetAny(step, heap.Name("done")))) return true;
-        heap.Grow(&list, sizeof(Slot));
-        list.slots.push_back(GetAny(step, heap.Name("value")));
-    }
 }
 
 }  // namespace script

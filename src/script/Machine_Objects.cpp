@@ -253,6 +253,10 @@ void Machine::CallAny(Slot callee, Slot* args, size_t count, Slot self, bool cre
     std::copy(closure->captured.begin(), closure->captured.end(), args + params);
     const Slot extras[] = {self, callee, AnyObject(all)};
     std::copy(extras, extras + function.extras, args + params + closure->captured.size());
+    if (function.isGenerator) {
+        args[0] = NewPaused(function, args, params + closure->captured.size() + function.extras);
+        return;
+    }
     const Instruction* at = frames.back().at;
     Slot* base = nullptr;
     Enter(function, at, base, args);

@@ -107,6 +107,7 @@ void RegisterJavaScript(TScriptCompiler& compiler) {
 
 void FillPrototype(const Maker& make, Standard type, Map& prototype) {
     if (type == Standard::Iterator) make.Add(prototype, IteratorMethods);
+    if (type == Standard::Generator) make.Add(prototype, GeneratorMethods);
     if (type == Standard::Typed) make.Add(prototype, ArrayMethods), make.Add(prototype, TypedMethods);
     if (type >= Standard::Error && type <= Standard::ReferenceError)
         prototype.Put(make.heap, "message", AnyObject(nullptr), Map::Hidden);
@@ -126,6 +127,8 @@ Standard ClassOf(const Object& object) {
             return static_cast<const Collection&>(object).pairs ? Standard::Map : Standard::Set;
         case ObjectForm::Expression:
             return Standard::RegExp;
+        case ObjectForm::Paused:
+            return Standard::Generator;
         case ObjectForm::Moment:
             return Standard::Date;
         case ObjectForm::Items:

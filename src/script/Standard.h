@@ -54,6 +54,20 @@ struct Moment : Extended {  // a Date
     double time;  // in milliseconds since 1970, or NaN
 };
 
+struct Paused : Extended {  // a generator: a function that waits between its values
+    static constexpr ObjectForm Form = ObjectForm::Paused;
+    enum Go : int64_t { Next, Leave, Throw };
+    explicit Paused(const script::Function* function) : Extended(Form), function(function) {}
+    void Trace(Heap&) override;
+
+    const script::Function* const function;
+    const Instruction* at = nullptr;
+    std::vector<Slot> slots;                                        // its registers
+    std::vector<std::pair<const Instruction*, uint16_t>> handlers;  // of the "try" blocks around it
+    uint16_t answer = 0;  // the register that takes the value which "next" is given; behind it: how to go on
+    bool running = false, done = false;
+};
+
 // Float32Array and the like are arrays of these types, whose slots are always numbers.
 bool IsTyped(const Type* type);
 Standard TypedClass(const Type* type);
@@ -152,7 +166,7 @@ constexpr const char* IteratorName = "\1iterator";  // Symbol.iterator; names wi
 extern const Methods ObjectMethods, ObjectStatics, ErrorMethods, FunctionMethods, IteratorMethods, ArrayMethods,
     ArrayStatics, TextMethods, TextStatics, NumberMethods, NumberStatics, BooleanMethods, MapMethods, MapStatics,
     SetMethods, ExpressionMethods, MomentMethods, MomentStatics, TypedMethods, TypedStatics, JsonMethods,
-    ConsoleMethods, GlobalFunctions, TextFunctions;
+    ConsoleMethods, GeneratorMethods, GlobalFunctions, TextFunctions;
 // The classes as functions.
 Slot NewObjectOf(Task&), NewArrayOf(Task&), NewTextOf(Task&), NewNumberOf(Task&), NewBooleanOf(Task&),
     NewErrorOf(Task&), NewFunctionOf(Task&), NewMapOf(Task&), NewSetOf(Task&), NewExpression(Task&), NewMoment(Task&),

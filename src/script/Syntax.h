@@ -38,6 +38,7 @@ enum class Form : uint8_t {
     // ... of JavaScript only; the number of a Member, Index or Call that "?." stands in front of is 1
     ClassOf,
     CallFor,  // kids: function, "this", values; flag: as a constructor
+    Yield,    // flag: all that is in it
     Chain,    // ends where "?." finds nothing
     Spread,
     // Statements

@@ -99,7 +99,7 @@ struct Error : std::runtime_error {
     Slot value{};         // what the script threw, of the type Any; 0: make an object from the message
 };
 
-enum class ObjectForm : uint8_t { Text, Items, Map, Closure, Collection, Expression, Moment };
+enum class ObjectForm : uint8_t { Text, Items, Map, Closure, Collection, Expression, Moment, Paused };
 struct Object {
     explicit Object(ObjectForm form) : form(form) {}
     virtual ~Object() = default;

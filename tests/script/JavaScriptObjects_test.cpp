@@ -103,7 +103,7 @@ TEST_F(JavaScriptObjects, JsonMapsSetsAndDates) {
          "<>\n2: This is no JSON text: ']' can't be its character 4"},
         {"JSON.parse('['.repeat(100000));", "1: This JSON text is nested too deeply"},
         {"let a = []; for (let i = 0; i < 100000; i++) a = [a];\nPrint('' + a);",
-         "2: Functions call each other too deeply"},
+         "2: These objects are nested too deeply"},
         {"const m = new Map([['a', 1], [NaN, 2]]), k = {}; m.set(k, 3).set('a', 4);\n"
          "Print([m.size, m.get('a'), m.get(NaN), m.get(k), m.get({}), m.delete('a'), m.has('a'), "
          "m.keys().next().value]);\n"

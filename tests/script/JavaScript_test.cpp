@@ -148,7 +148,12 @@ let p = 1, q
 p
 ++
 q
-Print(p + "," + q))"),
+Print(p + "," + q)
+function* count(n) { try { for (let i = 0; i < n; i++) { const got = yield i; if (got) Print("got " + got); } return "end"; } finally { Print("closed"); } }
+const it = count(9); it.next(); Print([it.next("x").value, it.return(5).value, it.next().done]);
+for (const n of count(Infinity)) if (n > 1) break; const [first, second] = count(Infinity); Print(first + second);
+class Tree { constructor(v, ...kids) { this.v = v; this.kids = kids; } *[Symbol.iterator]() { yield this.v; for (const kid of this.kids) yield* kid; } }
+Print([...new Tree(1, new Tree(2, new Tree(3)), new Tree(4))]);)"),
         R"(1,7,13
 a12,a21,b11,b21
 0,2,4
@@ -161,5 +166,12 @@ f1
 f2
 r2
 1,3
+got x
+closed
+1,5,true
+closed
+closed
+1
+1,2,3,4
 )");
 }
