@@ -155,6 +155,7 @@ enum class Op : uint16_t {
     CountStep,  // a steps on to k unless b is reached; c: the step
     New,
     CopyValue,  // of the type k; c: with so many arrays in one another
+    OpenArray,  // a = the elements of b as an array of the type k, which counts from 0
     CopyInto,   // a gets what is in b; k: their type
     Length,
     SetLength,  // a = length of b; a gets the length b (type k)
@@ -321,6 +322,7 @@ struct ClassDetails {
     std::vector<const Function*> table{nullptr};           // of the virtual methods; the first is the destructor
     const Member* indexed = nullptr;                       // what object[i] means
     bool isStructure = false;                              // its objects are values
+    bool complete = false;                                 // the fields are known
     bool isError = false;                                  // Exception, or a class that inherits from it
     std::vector<const Type*> errors{};                     // of Exception: the classes of the machine's own errors
 };

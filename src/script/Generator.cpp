@@ -1,5 +1,7 @@
 #include "script/Generator.h"
 
+#include <algorithm>
+
 #include "script/Machine.h"
 
 namespace script {
@@ -58,6 +60,15 @@ void Generator::Run() {
 
 // ---- Declarations
 
+// Records with methods are declared like classes.
+static bool IsClass(const Node& node) {
+    if (node.form != Form::TypeName) return false;
+    const std::vector<Node*>& kids = node.type->kids;
+    return node.type->form == Form::ClassType ||
+           (node.type->form == Form::RecordType &&
+            std::any_of(kids.begin(), kids.end(), [](const Node* kid) { return kid->form != Form::Param; }));
+}
+
 void Generator::Declarations(const std::vector<Node*>& nodes) {
     const auto guarded = [&](const Node* node, auto&& action) {
         try {
@@ -68,8 +79,7 @@ void Generator::Declarations(const std::vector<Node*>& nodes) {
         }
     };
     for (const Node* const node : nodes)
-        if (node && node->form == Form::TypeName && node->type->form == Form::ClassType)
-            guarded(node, [&] { AnnounceClass(*node); });
+        if (node && IsClass(*node)) guarded(node, [&] { AnnounceClass(*node); });
     // Pascal: in their order, since a type may need a constant. What the others declare is known everywhere.
     for (const Node* const node : nodes) {
         if (!node) continue;
@@ -77,7 +87,7 @@ void Generator::Declarations(const std::vector<Node*>& nodes) {
         if (node->form == Form::Const) guarded(node, [&] { DeclareConstant(*node); });
         if (node->form == Form::TypeName)
             guarded(node, [&] {
-                if (node->type->form == Form::ClassType) {
+                if (IsClass(*node)) {
                     if (node->type->flag) return;
                     return DeclareClass(const_cast<Type*>(own.at(node->text).type));
                 }
@@ -105,7 +115,7 @@ void Generator::Declarations(const std::vector<Node*>& nodes) {
     };
     for (const Node* const node : nodes) {
         compile(node);
-        if (node && node->form == Form::TypeName && node->type->form == Form::ClassType)
+        if (node && IsClass(*node))
             for (const Node* const method : node->type->kids) compile(method);
     }
     if (body->main) return;

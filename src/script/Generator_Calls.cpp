@@ -193,7 +193,7 @@ Generator::Value Generator::Member(const Node& node, int wanted) {
     line = node.line;
     if (self.type->kind == Kind::Class && Basic() && node.text == "tostring" && !FindMember(self.type, node.text))
         return MemberInBasic(self, node.text, {}, 0);
-    if (self.type->kind == Kind::Class) return OfObject(self, node, {}, 0);
+    if (self.type->details) return OfObject(self, node, {}, 0);
     if (self.type->kind == Kind::ClassOf) return OfClassValue(self, node, {}, 0);
     if (JavaScript() && node.number) SkipChain(self);
     if (node.kids.size() > 1) {  // of "super": a getter is asked for "this"
@@ -272,6 +272,18 @@ Generator::Value Generator::Cast(const Node& node, const Type* type) {
     const Value value = Evaluate(*node.kids[1]);
     if (type->kind == Kind::Int && value.type->kind == Kind::Real) return Emitted(Op::RealToInt, type, -1, Reg(value));
     if (type->kind == Kind::Int && value.type->kind == Kind::Bool) return {type, Reg(value)};
+    if (type->kind == Kind::Int && value.type->kind == Kind::Int && type->bytes < 8 && type->high < type->low) {
+        // Byte(300) is 44.
+        const int64_t half = type->isUnsigned ? 0 : int64_t(1) << (8 * type->bytes - 1);
+        const auto number = [&](int64_t n) { return Literal(IntSlot(n), &IntType); };
+        Value cut =
+            BinaryOf("and", BinaryOf("+", value, number(half), -1), number((int64_t(1) << 8 * type->bytes) - 1), -1);
+        cut = half ? BinaryOf("-", cut, number(half), -1) : cut;
+        cut.type = type;
+        return cut;
+    }
+    if (type->kind == Kind::Class && value.type->kind == Kind::Class && !Inherits(value.type, type))
+        return Emitted(Op::AsClass, type, -1, Reg(value), 0, PointerSlot(type));
     if (type->kind == Kind::Int && value.type->kind == Kind::Text) return Emitted(Op::Code, type, -1, Reg(value));
     if (type->kind == Kind::Bool && value.type->kind == Kind::Int)
         return Calculated(Op::NeI, type, -1, value, Literal({}, &IntType));
@@ -316,7 +328,7 @@ Generator::Value Generator::CallMethod(const Node& node) {
                 Fail("'" + member.text + "' needs an object, not only its class");
             return CallStatic(*method.method, args, first, nullptr);
         }
-        if (type && type->place == Symbol::TypeName && type->type->kind == Kind::Class)
+        if (type && type->place == Symbol::TypeName && type->type->details)
             return OfClass(type->type, member, args, first);
     }
     if (const Symbol* const symbol = Qualified(member)) {
@@ -329,7 +341,7 @@ Generator::Value Generator::CallMethod(const Node& node) {
     const Value self = Followed(Evaluate(owner));
     line = node.line;
     if (self.type->kind == Kind::ClassOf) return OfClassValue(self, member, args, first);
-    if (self.type->kind == Kind::Class) {
+    if (self.type->details) {
         const ClassMember* const found = Basic() && args.size() > first ? FindMember(self.type, name) : nullptr;
         if (found && found->kind != ClassMember::Method) return Load(PlaceOf(node));  // an element of a field
         if (Basic() && name == "tostring" && !FindMember(self.type, name))
@@ -435,7 +447,8 @@ Generator::Value Generator::CallStatic(const Function& given, const std::vector<
                       (back.place.type == param.type ||
                        (back.place.type->kind == param.type->kind && param.type->kind <= Kind::Text));
         if (!back.direct) {
-            if (!Loose() && back.place.type != param.type && back.place.type->kind != Kind::Any &&
+            const bool open = back.place.type->kind == Kind::Fixed && param.type->kind == Kind::Array;
+            if (!Loose() && back.place.type != param.type && back.place.type->kind != Kind::Any && !open &&
                 back.place.type->kind != param.type->kind)
                 Fail("'" + param.name + "' must be a variable of the type '" + param.type->name + "'");
             back.reg = RegOf(Load(back.place), param.type, NewRegister());
@@ -470,6 +483,9 @@ Generator::Value Generator::CallStatic(const Function& given, const std::vector<
         } else {
             Value value = EvaluateFor(param.type, *args[first + i - own], int(target));
             const bool copied = IsCopied(param.type);
+            if (param.constant && param.type->kind == Kind::Array && value.type->kind == Kind::Fixed &&
+                !value.type->low && value.type->element == param.type->element)
+                value.type = param.type;  // only read, so it can be the same one
             value = Convert(value, param.type, int(target));
             if (copied && !value.fresh && !param.constant)
                 Emit(Op::CopyValue, target, value.reg, 0, PointerSlot(param.type));
@@ -499,7 +515,7 @@ Generator::Value Generator::New(const Node& node) {
         type && type->place == Symbol::TypeName && type->type->kind == Kind::Host) {
         const HostClass::Member& create = MemberOf(type->type, "create");
         return CallStatic(*create.method, node.kids, 1, nullptr);
-    } else if (type && type->place == Symbol::TypeName && type->type->kind == Kind::Class) {
+    } else if (type && type->place == Symbol::TypeName && type->type->details) {
         return Construct(type->type, "create", node.kids, 1);
     }
     const std::string lower = name.form == Form::Name ? Lower(name.text) : "";

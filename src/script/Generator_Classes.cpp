@@ -23,7 +23,8 @@ void Generator::AnnounceClass(const Node& node) {
         if (!node.type->flag) open->second = &node;
         return;
     }
-    Type& type = program.types.emplace_back(Type{Kind::Class, node.entry.empty() ? node.text : node.entry});
+    Type& type = program.types.emplace_back(Type{node.type->form == Form::ClassType ? Kind::Class : Kind::Record,
+                                                 node.entry.empty() ? node.text : node.entry});
     type.details = &program.details.emplace_back(ClassDetails{module.name});
     own[node.text] = {Symbol::TypeName, 0, &type};
     type.details->isStructure = node.type->number;
@@ -36,6 +37,7 @@ void Generator::DeclareClass(Type* type) {
     const Node& node = *open->second->type;
     unfinished.erase(open);
     if (node.flag) Fail("'" + type->name + "' is announced, but never declared");
+    const bool record = type->kind == Kind::Record;
     const Type* base = program.root;
     if (!node.text.empty()) {
         base = FindType(program, &own, node.text);
@@ -46,18 +48,18 @@ void Generator::DeclareClass(Type* type) {
     }
     line = node.line;
     ClassDetails& details = *type->details;
-    details.members = base->details->members;
-    details.table = base->details->table;
-    details.indexed = base->details->indexed;
-    details.isError = base->details->isError;
+    if (!record) {
+        details = *base->details;
+        details.module = module.name;
+        details.base = base;
+        type->fields = base->fields;
+    }
     if (module.name.empty() && type->name == "Exception") {
         details.isError = true;
         program.exception = type;
     }
     if (module.name.empty() && details.isError && type != program.exception)
         program.exception->details->errors.push_back(type);
-    type->fields = base->fields;
-    details.base = base;
     const auto each = [&](Form form, void (Generator::*declare)(Type&, const Node&)) {
         for (const Node* const member : node.kids) {
             if (member->form != form) continue;
@@ -70,6 +72,7 @@ void Generator::DeclareClass(Type* type) {
     };
     each(Form::Const, &Generator::DeclareClassConstant);
     each(Form::Param, &Generator::DeclareField);
+    details.complete = true;
     each(Form::Function, &Generator::DeclareMethod);
     each(Form::Property, &Generator::DeclareProperty);
     DeclareBeginnings(*type, node);
@@ -214,7 +217,7 @@ void Generator::DeclareBeginnings(Type& type, const Node& node) {
 // "procedure TFoo.Draw;"
 void Generator::ImplementMethod(const Node& node) {
     const auto found = own.find(node.owner);
-    if (found == own.end() || found->second.place != Symbol::TypeName || found->second.type->kind != Kind::Class)
+    if (found == own.end() || found->second.place != Symbol::TypeName || !found->second.type->details)
         Fail("'" + node.owner + "' is no class of this script");
     const Type* const type = found->second.type;
     const auto member = type->details->members.find(node.text);
@@ -247,8 +250,9 @@ void Generator::UseSelf(Node* node, const Function& method, const std::set<std::
     const auto own = [&](const Node* name) { return result && name->form == Form::Name && name->text == method.name; };
     if (node->form == Form::Name) {
         static constexpr std::string_view all[] = {"classname", "classtype", "classparent", "inheritsfrom", "free"};
-        const bool known = type->details->members.contains(node->text) ||
-                           std::find(std::begin(all), std::end(all), node->text) != std::end(all);
+        const bool known =
+            type->details->members.contains(node->text) ||
+            (type->kind == Kind::Class && std::find(std::begin(all), std::end(all), node->text) != std::end(all));
         if (hidden.contains(node->text) || !known) return;
         module.nodes.push_back({Form::Name, node->line, method.self ? "self" : Lower(type->name), {}});
         node->form = Form::Member;
@@ -326,6 +330,7 @@ Generator::Value Generator::OfObject(const Value& self, const Node& node, const 
                                      size_t first) {
     const std::string name = Lower(node.text);
     const ClassMember* const member = FindMember(self.type, name);
+    if (!member && self.type->kind != Kind::Class) Fail("'" + self.type->name + "' has no '" + node.text + "'");
     if (!member && (name == "free" || name == "destroy")) return Free(self);
     if (member && member->kind == ClassMember::Constant) return Literal(member->value, member->type);
     if (member && member->kind == ClassMember::Method) {
@@ -336,8 +341,9 @@ Generator::Value Generator::OfObject(const Value& self, const Node& node, const 
         const Value type = Emitted(Op::ClassOfObject, ClassOf(self.type), -1, Reg(self));
         return name == "classtype" ? type : OfClassValue(type, node, args, first);
     }
-    if (!member && name == "classname")
-        return Convert(Emitted(Op::GetAny, &AnyType, -1, RegOf(self, &AnyType), 0, TextLiteral(name).k), &TextType);
+    if (!member && (name == "classname" || name == "tostring"))
+        return Convert(Emitted(Op::GetAny, &AnyType, -1, RegOf(self, &AnyType), 0, TextLiteral("classname").k),
+                       &TextType);
     Place place;
     if (!MemberPlace(self, name, place)) Fail("'" + self.type->name + "' has no '" + node.text + "'");
     for (size_t i = first; i < args.size() && place.kind == Place::ClassProperty; i++)
@@ -451,13 +457,13 @@ bool Generator::IndexedProperty(const Node& node, Place& place) {
         const ClassMember* member = nullptr;
         if (at->form == Form::Member) {
             const Type* const type = TypeOfValue(*at->kids[0]);
-            if (type->kind == Kind::Class) member = FindMember(type, at->text);
+            if (type->details) member = FindMember(type, at->text);
             if (member && (member->kind != ClassMember::Property || !member->indexes)) member = nullptr;
             owner = at->kids[0];
         }
         if (!member) {
             const Type* const type = TypeOfValue(*at);
-            if (type->kind == Kind::Class) member = type->details->indexed;
+            if (type->details) member = type->details->indexed;
             owner = at;
         }
         if (!member || member->indexes != indexes.size()) continue;

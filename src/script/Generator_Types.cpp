@@ -137,7 +137,11 @@ const Type* Generator::ArrayType(const Node& node) {
 
 const Type* Generator::NamedType(const std::string& name) {
     for (Body* scope = body; scope; scope = scope->outer)
-        if (const Type* const type = FindType(program, scope->outer ? &scope->scope : &own, name)) return type;
+        if (const Type* const type = FindType(program, scope->outer ? &scope->scope : &own, name)) {
+            if (type->kind == Kind::Record && type->details && !type->details->complete)
+                Fail("'" + name + "' can't be part of what comes before its end");
+            return type;
+        }
     Fail("'" + name + "' is no type");
 }
 

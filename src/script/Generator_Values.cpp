@@ -66,6 +66,8 @@ Generator::Value Generator::Convert(Value value, const Type* type, int wanted) {
         value.type = type;
         return value;
     }
+    if (from == Kind::Fixed && to == Kind::Array && value.type->element == type->element && !Loose())
+        return Emitted(Op::OpenArray, type, wanted, value.reg, 0, PointerSlot(type));
     if (from == Kind::Class && to == Kind::Class && Inherits(value.type, type)) {
         value.type = type;
         return value;
@@ -139,7 +141,7 @@ Generator::Place Generator::PlaceOf(const Node& node) {
     }
     if (node.form == Form::Member) {
         if (const Symbol* const type = node.kids[0]->form == Form::Name ? Find(node.kids[0]->text) : nullptr;
-            type && type->place == Symbol::TypeName && type->type->kind == Kind::Class) {
+            type && type->place == Symbol::TypeName && type->type->details) {
             const ClassMember& member = ClassMemberOf(type->type, node.text);
             if (member.kind != ClassMember::Variable) Fail("'" + node.text + "' can't be changed");
             place.symbol = {Symbol::Global, member.index, member.type};
@@ -147,7 +149,7 @@ Generator::Place Generator::PlaceOf(const Node& node) {
             return place;
         }
         const Value owner = Followed(Evaluate(*node.kids[0]));
-        if (owner.type->kind == Kind::Class) {
+        if (owner.type->details) {
             if (!MemberPlace(owner, node.text, place))
                 Fail("'" + ClassMemberOf(owner.type, node.text).owner->name + "." + node.text + "' can't be changed");
             return place;
@@ -255,7 +257,8 @@ Generator::Value Generator::Load(const Place& place, int wanted) {
 
 void Generator::Store(const Place& place, const Value& given) {
     if (IsCopied(place.type) && place.kind != Place::ClassProperty) {  // the old one stays: pointers may know it
-        const uint16_t value = Reg(Convert(given, place.type));
+        const bool open = given.type->kind == Kind::Array && given.type->element == place.type->element;
+        const uint16_t value = Reg(open ? given : Convert(given, place.type));
         Emit(Op::CopyInto, Reg(Load(place)), value, 0, PointerSlot(place.type));
         return;
     }
@@ -407,7 +410,51 @@ Generator::Value Generator::Logic(const Node& node, int) {
     return {type, result};
 }
 
+namespace {
+// What an operator makes of two constants; false when that shows only when the script runs.
+bool Settled(Op op, Slot x, Slot y, Slot& result) {
+    switch (op) {
+        case Op::AddI:
+            result.i = int64_t(uint64_t(x.i) + uint64_t(y.i));
+            return true;
+        case Op::SubI:
+            result.i = int64_t(uint64_t(x.i) - uint64_t(y.i));
+            return true;
+        case Op::MulI:
+            result.i = int64_t(uint64_t(x.i) * uint64_t(y.i));
+            return true;
+        case Op::DivI:
+            result.i = y.i > 0 ? x.i / y.i : 0;
+            return y.i > 0;
+        case Op::AndI:
+            result.i = x.i & y.i;
+            return true;
+        case Op::OrI:
+            result.i = x.i | y.i;
+            return true;
+        case Op::ShlI:
+            result.i = int64_t(uint64_t(x.i) << (y.i & 63));
+            return true;
+        case Op::AddR:
+            result.d = x.d + y.d;
+            return true;
+        case Op::SubR:
+            result.d = x.d - y.d;
+            return true;
+        case Op::MulR:
+            result.d = x.d * y.d;
+            return true;
+        case Op::DivR:
+            result.d = y.d != 0 ? x.d / y.d : 0;
+            return y.d != 0;
+        default:
+            return false;
+    }
+}
+}  // namespace
+
 Generator::Value Generator::Calculated(Op op, const Type* type, int wanted, const Value& a, const Value& b) {
+    if (Slot result; a.literal && b.literal && Settled(op, a.k, b.k, result)) return Literal(result, type);
     const uint16_t left = Reg(a);
     // The form with a constant follows each of these operators.
     if (b.literal) return Emitted(Op(int(op) + 1), type, wanted, left, 0, b.k);

@@ -14,6 +14,8 @@ bool IsStandardUnit(std::string_view name) {
 
 const std::string_view StandardClasses = R"(
 type
+  TInterfacedObject = class end;
+  TPersistent = class end;
   Exception = class
     Message: string;
   private

@@ -505,6 +505,14 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 ONE(New, heap.Default(static_cast<const Type*>(i.k.p)))
                 ONE(CopyValue, heap.Copy(B, static_cast<const Type*>(i.k.p), i.c))
                 ONE(Length, IntSlot(int64_t(i.c ? Letters(B) : B.o ? static_cast<Items*>(B.o)->slots.size() : 0)))
+            case Op::OpenArray: {
+                const Items& from = ItemsOf(B);
+                Items* const to = heap.NewItems(static_cast<const Type*>(i.k.p), from.slots.size());
+                for (size_t n = 0; n < to->slots.size(); n++)
+                    to->slots[n] = heap.Copy(from.slots[n], to->type->element);
+                A.o = to;
+                break;
+            }
             case Op::CopyInto:
                 heap.CopyInto(A, B, static_cast<const Type*>(i.k.p));
                 break;

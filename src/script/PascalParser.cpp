@@ -158,6 +158,7 @@ private:
             return type;
         }
         if (Accept("class")) return Class();
+        if (Accept("interface")) return Interface();
         if (Accept("^")) return New(Form::PointerType, {Type()});
         if (Accept("set")) {
             Expect("of");
@@ -198,12 +199,13 @@ private:
         return range;
     }
 
-    // The parts behind "case" are fields like the others.
+    // Fields and other members. The parts behind "case" are fields like the others.
     void Fields(Node* type, std::string_view end) {
         const Deeper deeper(*this);
+        int64_t access = 0;
         while (!Accept(end)) {
             if (!Accept("case")) {
-                Variables(type, Form::Param, ";");
+                Member(type, access);
                 continue;
             }
             if (now[1].text == ":") {
@@ -225,6 +227,48 @@ private:
         }
     }
 
+    void Member(Node* type, int64_t& access) {
+        const bool strict = Accept("strict");
+        if (Accept("private")) {
+            access = strict ? Private : Private | Friendly;
+        } else if (Accept("protected")) {
+            access = strict ? Protected : Protected | Friendly;
+        } else if (Accept("public") || Accept("published")) {
+            access = 0;
+        } else if (Accept("property")) {
+            type->kids.push_back(Property());
+            type->kids.back()->number = access;
+        } else {
+            const size_t first = type->kids.size();
+            const int64_t shared = Accept("class") ? Shared : 0;
+            if (Accept("const")) {
+                do type->kids.push_back(Constant());
+                while (now->kind == TokenKind::Name && now[1].text == "=");
+            } else if (IsRoutine()) {
+                type->kids.push_back(Method());
+            } else if (!Accept("var") || !Is("end")) {
+                Variables(type, Form::Param, ";");
+            }
+            for (size_t i = first; i < type->kids.size(); i++) type->kids[i]->number |= access | shared;
+        }
+    }
+
+    // Objects are asked for their methods by name, so it doesn't matter what an interface says.
+    Node* Interface() {
+        if (!Is(";")) {
+            if (Accept("(")) {
+                Name();
+                Expect(")");
+            }
+            if (Accept("[")) {
+                Literal();
+                Expect("]");
+            }
+            Fields(New(Form::RecordType), "end");
+        }
+        return New(Form::NamedType, {}, "variant");
+    }
+
     Node* Class() {
         if (Accept("of")) return New(Form::ClassVariable, {}, Name());
         Node* const type = New(Form::ClassType);
@@ -237,31 +281,7 @@ private:
         }
         type->flag = Is(";");
         if (type->flag) return type;
-        int64_t access = 0;
-        while (!Accept("end")) {
-            const bool strict = Accept("strict");
-            if (Accept("private")) {
-                access = strict ? Private : Private | Friendly;
-            } else if (Accept("protected")) {
-                access = strict ? Protected : Protected | Friendly;
-            } else if (Accept("public") || Accept("published")) {
-                access = 0;
-            } else if (Accept("property")) {
-                type->kids.push_back(Property());
-                type->kids.back()->number = access;
-            } else {
-                const size_t first = type->kids.size();
-                const int64_t shared = Accept("class") ? Shared : 0;
-                if (Accept("const")) do
-                        type->kids.push_back(Constant());
-                    while (now->kind == TokenKind::Name && now[1].text == "=");
-                else if (IsRoutine())
-                    type->kids.push_back(Method());
-                else if (!Accept("var") || !Is("end"))
-                    Variables(type, Form::Param, ";");
-                for (size_t i = first; i < type->kids.size(); i++) type->kids[i]->number |= access | shared;
-            }
-        }
+        Fields(type, "end");
         return type;
     }
 
