@@ -322,7 +322,6 @@ struct ClassDetails {
     std::vector<const Function*> table{nullptr};           // of the virtual methods; the first is the destructor
     const Member* indexed = nullptr;                       // what object[i] means
     bool isStructure = false;                              // its objects are values
-    bool complete = false;                                 // the fields are known
     bool isError = false;                                  // Exception, or a class that inherits from it
     std::vector<const Type*> errors{};                     // of Exception: the classes of the machine's own errors
 };

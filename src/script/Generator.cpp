@@ -60,13 +60,8 @@ void Generator::Run() {
 
 // ---- Declarations
 
-// Records with methods are declared like classes.
 static bool IsClass(const Node& node) {
-    if (node.form != Form::TypeName) return false;
-    const std::vector<Node*>& kids = node.type->kids;
-    return node.type->form == Form::ClassType ||
-           (node.type->form == Form::RecordType &&
-            std::any_of(kids.begin(), kids.end(), [](const Node* kid) { return kid->form != Form::Param; }));
+    return node.form == Form::TypeName && node.type->form == Form::ClassType;
 }
 
 void Generator::Declarations(const std::vector<Node*>& nodes) {

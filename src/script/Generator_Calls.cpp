@@ -22,8 +22,7 @@ bool Generator::IsArrayCall(const Node& node) const {
 
 Generator::Value Generator::EvaluateFor(const Type* type, const Node& node, int wanted) {
     if (module.language == Language::Pascal && (node.form == Form::SetOf || node.form == Form::ObjectOf)) {
-        if (type->kind == Kind::Array || type->kind == Kind::Fixed || type->kind == Kind::Record)
-            return Constructed(node, type);
+        if (type->kind == Kind::Array || IsCopied(type)) return Constructed(node, type);
         if (node.flag && node.kids.size() == 1) return EvaluateFor(type, *node.kids[0], wanted);  // only in brackets
     }
     if (Basic() && node.form == Form::Resize) return Resized(node, type);

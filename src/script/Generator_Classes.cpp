@@ -23,8 +23,7 @@ void Generator::AnnounceClass(const Node& node) {
         if (!node.type->flag) open->second = &node;
         return;
     }
-    Type& type = program.types.emplace_back(Type{node.type->form == Form::ClassType ? Kind::Class : Kind::Record,
-                                                 node.entry.empty() ? node.text : node.entry});
+    Type& type = program.types.emplace_back(Type{Kind::Class, node.entry.empty() ? node.text : node.entry});
     type.details = &program.details.emplace_back(ClassDetails{module.name});
     own[node.text] = {Symbol::TypeName, 0, &type};
     type.details->isStructure = node.type->number;
@@ -37,7 +36,6 @@ void Generator::DeclareClass(Type* type) {
     const Node& node = *open->second->type;
     unfinished.erase(open);
     if (node.flag) Fail("'" + type->name + "' is announced, but never declared");
-    const bool record = type->kind == Kind::Record;
     const Type* base = program.root;
     if (!node.text.empty()) {
         base = FindType(program, &own, node.text);
@@ -48,12 +46,13 @@ void Generator::DeclareClass(Type* type) {
     }
     line = node.line;
     ClassDetails& details = *type->details;
-    if (!record) {
-        details = *base->details;
-        details.module = module.name;
-        details.base = base;
-        type->fields = base->fields;
-    }
+    const bool isStructure = details.isStructure;
+    details = *base->details;
+    details.module = module.name;
+    details.base = base;
+    details.isStructure = isStructure;
+    details.errors.clear();
+    type->fields = base->fields;
     if (module.name.empty() && type->name == "Exception") {
         details.isError = true;
         program.exception = type;
@@ -72,7 +71,6 @@ void Generator::DeclareClass(Type* type) {
     };
     each(Form::Const, &Generator::DeclareClassConstant);
     each(Form::Param, &Generator::DeclareField);
-    details.complete = true;
     each(Form::Function, &Generator::DeclareMethod);
     each(Form::Property, &Generator::DeclareProperty);
     DeclareBeginnings(*type, node);
@@ -142,8 +140,9 @@ void Generator::DeclareMethod(Type& type, const Node& node) {
     }
     ClassDetails& details = *type.details;
     const auto above = details.members.find(node.text);
-    const bool ofObjects = Basic() && above == details.members.end() &&  // every object has these
-                           (node.text == "tostring" || node.text == "equals" || node.text == "gethashcode");
+    const bool ofObjects = above == details.members.end() &&  // every object has these
+                           (node.text == "tostring" || node.text == "equals" || node.text == "gethashcode" ||
+                            node.text == "afterconstruction" || node.text == "beforedestruction");
     if (node.number & Destructor) {
         function->slot = 0;
     } else if (node.number & Override && !ofObjects) {
@@ -330,7 +329,6 @@ Generator::Value Generator::OfObject(const Value& self, const Node& node, const 
                                      size_t first) {
     const std::string name = Lower(node.text);
     const ClassMember* const member = FindMember(self.type, name);
-    if (!member && self.type->kind != Kind::Class) Fail("'" + self.type->name + "' has no '" + node.text + "'");
     if (!member && (name == "free" || name == "destroy")) return Free(self);
     if (member && member->kind == ClassMember::Constant) return Literal(member->value, member->type);
     if (member && member->kind == ClassMember::Method) {

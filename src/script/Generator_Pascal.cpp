@@ -8,8 +8,7 @@ namespace script {
 // Only records and arrays lie in memory of their own.
 Generator::Value Generator::AddressOf(const Node& node) {
     const Place place = PlaceOf(node);
-    if (place.type->kind != Kind::Fixed && place.type->kind != Kind::Record)
-        Fail("'@' needs a routine, a record or an array with bounds");
+    if (!IsCopied(place.type)) Fail("'@' needs a routine, a record or an array with bounds");
     return {PointerTo(place.type), Reg(Load(place))};
 }
 
@@ -43,7 +42,7 @@ Generator::Value Generator::FromOrdinal(const Value& number, const Type* type) {
 
 // "(1, 2, 3)" and "(x: 1; y: 2)", as constants have them, and "[1, 2, 3]".
 Generator::Value Generator::Constructed(const Node& node, const Type* type) {
-    if (type->kind != Kind::Record) {
+    if (type->element) {
         if (node.form == Form::ObjectOf) Fail("These values are those of a record");
         return ArrayValue(node, type);
     }

@@ -137,11 +137,7 @@ const Type* Generator::ArrayType(const Node& node) {
 
 const Type* Generator::NamedType(const std::string& name) {
     for (Body* scope = body; scope; scope = scope->outer)
-        if (const Type* const type = FindType(program, scope->outer ? &scope->scope : &own, name)) {
-            if (type->kind == Kind::Record && type->details && !type->details->complete)
-                Fail("'" + name + "' can't be part of what comes before its end");
-            return type;
-        }
+        if (const Type* const type = FindType(program, scope->outer ? &scope->scope : &own, name)) return type;
     Fail("'" + name + "' is no type");
 }
 
@@ -203,7 +199,7 @@ void Generator::FinishPointers() {
         const Type* const target = TypeOf(node);
         type->element = target;
         type->name = "^" + target->name;
-        if (target->kind != Kind::Fixed && target->kind != Kind::Record) type->fields = {{"^", target}};
+        if (!IsCopied(target)) type->fields = {{"^", target}};
     }
 }
 

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "script/Parser.h"
 
 namespace script {
@@ -155,6 +157,10 @@ private:
         if (Accept("record")) {
             Node* const type = New(Form::RecordType);
             Fields(type, "end");
+            // One with methods is a class whose objects are copied.
+            const auto field = [](const Node* kid) { return kid->form == Form::Param; };
+            if (!std::all_of(type->kids.begin(), type->kids.end(), field))
+                type->form = Form::ClassType, type->number = 1;
             return type;
         }
         if (Accept("class")) return Class();

@@ -217,7 +217,7 @@ void Heap::CopyInto(Slot target, Slot value, const Type* type) {
     const std::vector<Slot>& from = static_cast<const Items*>(value.o)->slots;
     for (size_t i = 0; i < std::min(to.size(), from.size()); i++) {
         const Type* const part = type->kind == Kind::Fixed ? type->element : type->fields[i].type;
-        if (part->kind == Kind::Fixed || part->kind == Kind::Record)
+        if (IsCopied(part))
             CopyInto(to[i], from[i], part);
         else
             to[i] = from[i];
