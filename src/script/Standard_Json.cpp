@@ -66,7 +66,7 @@ private:
             while (at < text.size() && isdigit(uint8_t(text[at]))) at++;
             if (at == first) Fail();
         };
-        if (text[at] == '-') at++;
+        if (Peek() == '-') at++;
         if (at < text.size() && text[at] == '0')
             at++;
         else

@@ -101,6 +101,7 @@ TEST_F(JavaScriptObjects, JsonMapsSetsAndDates) {
         {"const c = {}; c.me = [c];\nJSON.stringify(c);", "2: JSON can't have an object that holds itself"},
         {"const a = []; a[0] = a; Print('<' + a + '>');\nJSON.parse('[1,]');",
          "<>\n2: This is no JSON text: ']' can't be its character 4"},
+        {"\nJSON.parse('');", "2: This JSON text ends too early"},
         {"JSON.parse('['.repeat(100000));", "1: This JSON text is nested too deeply"},
         {"let a = []; for (let i = 0; i < 100000; i++) a = [a];\nPrint('' + a);",
          "2: These objects are nested too deeply"},
