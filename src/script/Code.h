@@ -103,7 +103,6 @@ enum class Op : uint16_t {
     DifferA,
     DifferAK,
     PowR,
-    ModR,
     AndA,
     OrA,
     XorA,

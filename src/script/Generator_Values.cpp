@@ -53,8 +53,10 @@ Generator::Value Generator::Convert(Value value, const Type* type, int wanted) {
         if (from == Kind::Set) Fail("A set can't be used here");
         return Emitted(Op::ToAny, type, wanted, Reg(value), 0, PointerSlot(value.type));
     }
-    if (Basic() && to == Kind::Real && (from == Kind::Any || from == Kind::Text))
-        return Emitted(Op::Number, type, wanted, RegOf(value, &AnyType));
+    if (Basic() && (to == Kind::Real || to == Kind::Int) && (from == Kind::Any || from == Kind::Text)) {
+        value = Emitted(Op::Number, &RealType, wanted, RegOf(value, &AnyType));
+        return to == Kind::Real ? value : Convert(value, type, wanted);  // rounded
+    }
     if (from == Kind::Any) {
         value = Emitted(Op::FromAny, type, wanted, Reg(value), 0, PointerSlot(type));
         value.fresh = !IsCopied(type);
@@ -506,8 +508,6 @@ Generator::Value Generator::BinaryOf(const std::string& sign, Value a, Value b, 
         return Emitted(Op::PowR, &RealType, wanted, Reg(a), Reg(b));
     }
     if (is({"div", "mod", "shl", "shr"})) {
-        if (sign == "mod" && Basic() && (x != Kind::Int || y != Kind::Int))
-            return Emitted(Op::ModR, &RealType, wanted, RegOf(a, &RealType), RegOf(b, &RealType));
         const Op op = pick({{"div", Op::DivI}, {"mod", Op::ModI}, {"shl", Op::ShlI}, {"shr", Op::ShrI}});
         return Calculated(op, &IntType, wanted, Convert(a, &IntType), Convert(b, &IntType));
     }

@@ -62,6 +62,11 @@ Slot* Member(Slot object, Slot name) {
     return entry && !entry->flags ? &entry->value : nullptr;
 }
 
+int64_t Nearest(double value) {
+    if (std::abs(value) < 1e9)  // mostly it is whole already
+        if (const auto whole = int32_t(value); whole == value) return whole;
+    return ToInteger(std::nearbyint(value));
+}
 int64_t Divide(int64_t a, int64_t b) {
     if (!b) throw Error(Cause::Division, "Division by zero");
     return b == -1 ? int64_t(-uint64_t(a)) : a / b;
@@ -389,7 +394,6 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 BOTH(SameA, IntSlot(EqualAny(x, y, true)))
                 BOTH(DifferA, IntSlot(!EqualAny(x, y, true)))
                 ONE(PowR, RealSlot(std::pow(B.d, C.d)))
-                ONE(ModR, RealSlot(std::fmod(B.d, C.d)))
                 ONE(AndA, RealSlot(Bits(Primitive(B)) & Bits(Primitive(C))))
                 ONE(OrA, RealSlot(Bits(Primitive(B)) | Bits(Primitive(C))))
                 ONE(XorA, RealSlot(Bits(Primitive(B)) ^ Bits(Primitive(C))))
@@ -446,7 +450,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 ONE(LeS, IntSlot(Members(B).Within(Members(C))))
                 ONE(GeS, IntSlot(Members(C).Within(Members(B))))
                 ONE(IntToReal, RealSlot(double(B.i)))
-                ONE(RealToInt, IntSlot(ToInteger(i.c ? std::nearbyint(B.d) : B.d)))
+                ONE(RealToInt, IntSlot(i.c ? Nearest(B.d) : ToInteger(B.d)))
                 ONE(ToAny, ToAny(B, static_cast<const Type*>(i.k.p)))
                 ONE(Number, (IsNumber(B) ? B : RealSlot(NumberIn(B))))
                 ONE(FromAny, CheckedFromAny(B, static_cast<const Type*>(i.k.p)))

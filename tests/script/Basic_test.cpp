@@ -140,6 +140,8 @@ TEST_F(Basic, TheWholeLanguageIsThere) {
          ".Length & t.GetSampleAt(2, "
          "0)\nEnd With\nPrint (v Is t) & TypeName(v) & (Editor Is v)\nt.Free\nPrint v.Length",
          "70.25\nTrueTSampleFalse\n8: This object has been freed"},
+        {"Print 12.6 Mod 5 & 12 Mod 4.3\nDim i As Integer, v\nv = 2.7 : i = v : Print i & \"5\" * \"2\"\nv = \"a\" * 2",
+         "30\n310\n4: 'a' is no number"},
         // Errors
         {"Try\nThrow New ArgumentException(\"bad\")\nCatch e As DivideByZeroException\nPrint 0\nCatch e As "
          "ArgumentException When "
