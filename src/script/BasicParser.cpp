@@ -4,6 +4,7 @@
 #include <algorithm>
 
 namespace script {
+
 void BasicParser::Run() {
     Node* const root = module.root = New(Form::Block);
     for (;;) {
@@ -38,6 +39,7 @@ void BasicParser::Run() {
     }
     root->kids.insert(root->kids.begin(), constants.begin(), constants.end());
     CheckDepth(module);
+    SettleOverloads(root->kids);
     SettleTypes();
     SettleArrays();
     SettleParameters();
@@ -276,6 +278,7 @@ void BasicParser::Class() {
         }
         EndLine();
     }
+    SettleOverloads(members->kids);
     // The constructor of the base class runs first, whether that is written or not.
     for (Node* const member : members->kids) {
         if (member->text != "create" || member->form != Form::Function || !member->kids.back()) continue;

@@ -57,6 +57,7 @@ private:
     Node* Variable(Form form);
     void PutTypesInOrder();
     void SettleTypes();
+    static void SettleOverloads(const std::vector<Node*>& nodes);
     void SettleArrays();
     void SettleParameters();
 

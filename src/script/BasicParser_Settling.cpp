@@ -84,6 +84,17 @@ void BasicParser::SettleTypes() {
     }
 }
 
+// Routines of the same name with other parameters need no word for it.
+void BasicParser::SettleOverloads(const std::vector<Node*>& nodes) {
+    std::map<std::string, Node*> known;
+    for (Node* const node : nodes) {
+        if (node->form != Form::Function) continue;
+        Node*& first = known[node->text];
+        if (first) first->number |= Overload, node->number |= Overload;
+        first = node;
+    }
+}
+
 // What "a()" leaves open: how many dimensions the array has shows where it is used.
 void BasicParser::SettleArrays() {
     for (const auto& [variable, scope] : arrays) {

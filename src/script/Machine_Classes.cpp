@@ -56,7 +56,15 @@ void Machine::CallObjectMethod(Items& object, Slot* args, size_t count, std::str
         if (member) return CallAny(GetMember(object, name), args, count);
         throw Error("'" + object.type->name + "' has no method '" + std::string(name) + "'");
     }
-    const Function& method = Real(object, *member->method);
+    const Function* fitting = nullptr;  // of several with the same name
+    for (const Function* one = member->method; one; one = one->next) {
+        if (one->params.size() != count + 1) continue;
+        bool same = true;
+        for (size_t i = 1; i <= count; i++) same &= (one->params[i].type->kind == Kind::Text) == IsText(args[i]);
+        if (same || !fitting) fitting = one;
+        if (same) break;
+    }
+    const Function& method = Real(object, fitting ? *fitting : *member->method);
     if (!method.self) throw Error("'" + method.entry + "' belongs to the class, not to the object");
     args[0].o = &object;
     Convert(method, args, count + 1, 1);

@@ -109,6 +109,10 @@ TEST_F(Basic, TheWholeLanguageIsThere) {
          "UBound(Array(1, 2))",
          "6.51\n"},
         {"Function N\nStatic k As Integer\nk = k + 1 : N = k\nEnd Function\nN : N\nPrint N", "3\n"},
+        {"Class C\nFunction F(a As Integer) : Return \"i\" : End Function\nFunction F(a As String) : Return \"s\" : "
+         "End Function\nFunction F() : "
+         "Return 0 : End Function\nEnd Class\nDim c As New C, v = c\nPrint c.F(1) & c.F(\"\") & c.F & v.F(1)",
+         "is0i\n"},
         // Arrays
         {"Option Base 1\nDim a(3), m(2, 0 To 4) As Double\nm(2, 4) = 1.5\nReDim Preserve m(2, 0 To 5)\nPrint LBound(a) "
          "& UBound(a) & m(2, 4) "
