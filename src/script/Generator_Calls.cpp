@@ -146,6 +146,7 @@ Generator::Value Generator::EvaluateName(const Node& node, int wanted) {
     Value result;
     if (!symbol && !JavaScript() && Intrinsic(node, node.text, result)) return result;
     const Symbol* const found = symbol ? symbol : Find(node.text);
+    if (!found && JavaScript() && node.text == "this") return Literal(Undefined, &AnyType);  // outside of functions
     if (!found) Fail("'" + node.text + "' is unknown");
     if (found->place == Symbol::TypeName && found->type->kind == Kind::Class && module.language == Language::Pascal)
         return Literal(PointerSlot(found->type), ClassOf(found->type));
@@ -291,7 +292,14 @@ Generator::Value Generator::Cast(const Node& node, const Type* type) {
 }
 
 Generator::Value Generator::CallAny(const Node& node, const Value& callee) {
-    if (JavaScript() && !callee.type->signature) return CallValue(callee, node.kids, 1);
+    if (JavaScript() && !callee.type->signature) {
+        const Value result = CallValue(callee, node.kids, 1);
+        if (const Node& named = *node.kids[0]; named.form == Form::Name) {  // for the message when it is no function
+            const Slot name = TextLiteral(named.text.substr(0, named.text.find('~'))).k;
+            body->function->code.back().k.i |= name.i << 8;
+        }
+        return result;
+    }
     const size_t count = node.kids.size() - 1;
     if (count > 250) Fail("These are too many values");
     const Function* const signature = callee.type->signature;

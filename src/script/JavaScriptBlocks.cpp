@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "script/Parser.h"
 
@@ -11,6 +12,12 @@ class Blocks {
 public:
     explicit Blocks(Module& module) : module(module) {}
     void Run() {
+        for (const Node& node : module.nodes) {
+            const bool sets = node.form == Form::Assign || node.form == Form::Step;
+            if (sets && node.kids[0]->form == Form::Name) assigned.insert(node.kids[0]->text);
+            if (node.form == Form::Var && !node.number && !node.kids.empty() && node.kids[0])
+                assigned.insert(node.text);
+        }
         Function({}, module.root);
         // What functions only assign to is a variable of the whole script.
         for (Node* const name : unknown) {
@@ -23,11 +30,12 @@ public:
 private:
     using Names = std::map<std::string, std::string, std::less<>>;
 
-    void Function(const std::vector<Node*>& parameters, const Node* body, const std::string& own = {}) {
+    void Function(const std::vector<Node*>& parameters, Node* body, const std::string& own = {}) {
         const int loopsAround = std::exchange(loops, 0);
         Names names;
         if (!own.empty()) names[own] = own;
         for (const Node* const parameter : parameters) names[parameter->text] = parameter->text;
+        Replaced(body->kids);
         Variables(body, names);
         Declared(body->kids, names, false);
         scopes.push_back(std::move(names));
@@ -90,6 +98,24 @@ private:
             module.nodes.push_back({Form::Var, kid->line, std::exchange(kid->text, {}), {kid}});
             kid = &module.nodes.back();
         }
+    }
+
+    // A function that is declared again, or gets another value, is a variable as well.
+    void Replaced(std::vector<Node*>& kids) {
+        std::map<std::string, int> times;
+        for (const Node* const kid : kids)
+            if (kid && kid->form == Form::Function) times[kid->text]++;
+        std::vector<Node*> variables;
+        for (Node*& kid : kids) {
+            if (!kid || kid->form != Form::Function || (times[kid->text] < 2 && !assigned.contains(kid->text)))
+                continue;
+            module.nodes.push_back({Form::Var, kid->line, kid->text, {kid}});
+            kid->owner = std::exchange(kid->text, {});
+            variables.push_back(&module.nodes.back());
+            kid = nullptr;
+        }
+        std::erase(kids, nullptr);
+        kids.insert(kids.begin(), variables.begin(), variables.end());
     }
 
     void Visit(const std::vector<Node*>& kids) {
@@ -194,6 +220,7 @@ private:
     Module& module;
     std::vector<Names> scopes;
     std::vector<Node*> unknown;
+    std::set<std::string, std::less<>> assigned;
     int count = 0, loops = 0;
 };
 

@@ -88,6 +88,10 @@ Node* JavaScriptParser::Postfix() {
     Node* node = Is("new") ? NewOf() : Primary();
     bool optional = false;  // "?." was there: all that follows is left out when there is nothing in front of it
     for (;;) {
+        if (Accept("`tag`")) {
+            node = Tagged(node);
+            continue;
+        }
         const bool maybe = Accept("?.");
         optional |= maybe;
         if (Accept("[")) {
@@ -110,6 +114,30 @@ Node* JavaScriptParser::Postfix() {
         }
         node->number = maybe;
     }
+}
+
+// tag`a${b}c` calls tag(["a", "c"], b); the array also has the texts as they are written.
+Node* JavaScriptParser::Tagged(Node* tag) {
+    const std::string name = Temporary();
+    Node *const texts = New(Form::ArrayOf), *const written = New(Form::ArrayOf);
+    Node* all = New(Form::Binary,
+                    {New(Form::Assign, {NameOf(name), texts}, "="),
+                     New(Form::Assign, {MemberOf(NameOf(name), "raw"), written}, "=")},
+                    ",");
+    all = New(Form::Binary, {all, NameOf(name)}, ",");
+    Node* const call = New(Form::Call, {tag, all});
+    Expect("(");
+    for (;;) {
+        written->kids.push_back(New(Form::Text, {}, now->written));
+        texts->kids.push_back(Literal());
+        if (!Accept("`+`")) break;
+        Expect("(");
+        call->kids.push_back(Expression());
+        Expect(")");
+        Expect("`+`");
+    }
+    Expect(")");
+    return call;
 }
 
 Node* JavaScriptParser::NewOf() {

@@ -35,6 +35,7 @@ private:
     Node* NewOf();
     Node* Super();
     void Arguments(Node* call);
+    Node* Tagged(Node* tag);
     Node* Primary();
     Node* ObjectLiteral();
     Node* Key();

@@ -357,16 +357,25 @@ private:
     void Escaped(char quote) {
         std::string text;
         const int start = line;
+        // tag`a${b}`: the parser makes a call of it, which is also told how the texts are written.
+        const bool tagged = quote == '`' && AfterValue();
+        if (tagged) Add(TokenKind::Sign, "`tag`");
         const size_t first = tokens.size();
+        if (tagged) Add(TokenKind::Sign, "(");
+        size_t written = at + 1;
+        const auto part = [&] {
+            Add(TokenKind::Text, std::exchange(text, {})).written = source.substr(written, at - written);
+        };
         for (at++;; at++) {
             if (at >= source.size() || (source[at] == '\n' && quote != '`'))
                 throw Error("This text has no closing quote", start);
             if (source[at] == quote) break;
             if (quote == '`' && At("${")) {
                 if (tokens.size() == first) Add(TokenKind::Sign, "(");
-                Add(TokenKind::Text, std::exchange(text, {}));
+                part();
                 at += 2;
                 Inserted();
+                written = at + 1;
                 continue;
             }
             if (source[at] == '\n') line++;
@@ -402,9 +411,9 @@ private:
                 text += found == std::string_view::npos ? c : to[found];
             }
         }
-        at++;
         const bool joined = tokens.size() > first;
-        Add(TokenKind::Text, std::move(text));
+        part();
+        at++;
         if (joined) Add(TokenKind::Sign, ")");
     }
 

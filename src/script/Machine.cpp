@@ -197,6 +197,12 @@ void Machine::Execute(size_t firstHandler) {
 void Machine::RaiseValue(Slot value) {
     Error error(ToText(value));
     error.value = value;
+    auto* const thrown = As<Map>(value);
+    const bool explained = IsText(value) || ExceptionIn(value) || (thrown && thrown->Find("message"));
+    if (!explained && frames.back().function->isJavaScript) {
+        error = Error("The script threw " + Inspect(value));
+        error.value = value;
+    }
     if (const Items* const made = ExceptionIn(value)) {
         if (made->type->name == "EAbort") error.wanted = true;
         error.line = int(made->slots[LineField].i);
@@ -630,6 +636,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
             case Op::CallMethod: {
                 frames.back().at = at;
                 const size_t depth = frames.size();
+                if (i.op == Op::CallAny && !As<Closure>(A)) RefuseCall(A, {.i = i.k.i >> 8});
                 if (i.op == Op::CallAny)
                     CallAny(A, &A, i.k.i & Spread ? Unpack(&A) : i.b, i.k.i & HasSelf ? C : Undefined, i.k.i & Creates);
                 else if (i.op == Op::CallMember)

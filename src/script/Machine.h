@@ -31,6 +31,7 @@ public:
     bool Has(Slot object, Slot index);
     bool InstanceOf(Slot object, Slot type);
     std::string TextOf(Slot value);
+    std::string Inspect(Slot value);    // with all that is in it, as "console.log" shows it
     Slot List(Slot object, bool keys);  // what is in it, as an array of its own; a slot of that type
     // Generators, and loops over whatever gives one value after the other.
     Slot GoOn(struct Paused& paused, Slot value, int64_t go);
@@ -113,6 +114,7 @@ private:
     Slot FirstOf(Slot iterable, size_t count);
     void EndLoop(Slot iterable);
     [[noreturn]] void RaiseValue(Slot value);
+    [[noreturn]] static void RefuseCall(Slot callee, Slot name);
     Slot Primitive(Slot value);
     double NumberOf(Slot value);
     int Compare(Slot a, Slot b);

@@ -273,6 +273,11 @@ Slot Machine::BindMethod(Slot object, const Function& method) {
     return AnyObject(bound);
 }
 
+void Machine::RefuseCall(Slot callee, Slot name) {
+    const std::string shown = name.o ? "'" + std::string(View(name)) + "'" : "This";
+    throw Error(shown + " is no function, but " + Describe(callee));
+}
+
 // What every function can do: call, apply, bind.
 bool Machine::CallOfFunction(Slot* args, size_t count, std::string_view name) {
     const Slot function = args[0], self = count ? args[1] : Undefined;

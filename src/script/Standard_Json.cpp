@@ -372,6 +372,11 @@ constexpr Method OfConsole[] = {{"debug", Log}, {"error", Log}, {"info", Log}, {
 
 }  // namespace
 
+std::string Machine::Inspect(Slot value) {
+    Slot args[1] = {Undefined};
+    return Inside({{args, heap, objects, *this}, 0, *frames.back().function}, value, 0);
+}
+
 constinit const Methods JsonMethods = OfJson, ConsoleMethods = OfConsole;
 
 }  // namespace script

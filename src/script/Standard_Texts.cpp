@@ -185,6 +185,16 @@ Slot Characters(Task& work) {
     return work.Iterator(static_cast<Items*>(work.machine.List(Subject(work).source, false).o));
 }
 
+Slot Raw(Task& work) {  // String.raw`\d${x}`
+    const auto* const texts = As<Items>(work.Get(work.Arg(0), "raw"));
+    string text;
+    for (size_t i = 0; texts && i < texts->slots.size(); i++) {
+        text += work.machine.TextOf(texts->slots[i]);
+        if (i + 1 < texts->slots.size() && work.Has(i + 1)) text += work.Text(i + 1);
+    }
+    return work.NewText(text);
+}
+
 Slot FromCodes(Task& work) {
     string text;
     for (size_t i = 0; i < work.count; i++) {
@@ -278,7 +288,7 @@ constexpr Method Global[] = {{"encodeURIComponent", EncodeComponent},
                              {"encodeURI", EncodeAddress},
                              {"decodeURIComponent", Decode},
                              {"decodeURI", Decode}};
-constexpr Method OfClass[] = {{"fromCharCode", FromCodes}, {"fromCodePoint", FromCodes}};
+constexpr Method OfClass[] = {{"raw", Raw}, {"fromCharCode", FromCodes}, {"fromCodePoint", FromCodes}};
 
 }  // namespace
 

@@ -319,7 +319,6 @@ Slot ToAny(Slot value, const Type* type) {
     }
 }
 
-namespace {
 std::string Describe(Slot any) {
     if (IsNumber(any)) return "a number";
     if (Tag(any) == TagBool) return "true or false";
@@ -329,7 +328,6 @@ std::string Describe(Slot any) {
     if (!object || As<Text>(object)) return "a text";
     return As<Closure>(object) ? "a function" : As<Items>(object) ? "an array" : "an object";
 }
-}  // namespace
 
 Slot FromAny(Heap& heap, Slot value, const Type* type) {
     const auto fail = [&]() -> Slot {

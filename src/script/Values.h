@@ -325,6 +325,7 @@ Slot FromAny(Heap& heap, Slot value, const Type* type);  // raises when it can't
 bool Truth(Slot any);
 double ToNumber(Slot any);
 std::string ToText(Slot any, int depth = 0);  // depth: of arrays in arrays
+std::string Describe(Slot any);               // what it is: "a number"
 std::string NumberText(double value);
 int64_t ToInteger(double value);  // raises outside the range
 int CompareAny(Slot a, Slot b);   // below, above, 0 or 2: can't be compared
