@@ -189,7 +189,7 @@ void RegisterLibrary(TScriptCompiler& compiler) {
     add("function Ln(x: double): double;", Native<&Logarithm>());
     add("function Log10(x: double): double;", Native<[](double x) { return Logarithm(x) / std::log(10.0); }>());
     add("function Log2(x: double): double;", Native<[](double x) { return Logarithm(x) / std::log(2.0); }>());
-    add("function Power(Base, Exponent: double): double;", Native<[](double x, double y) { return std::pow(x, y); }>());
+    add("function Power(Base, Exponent: double): double;", Native<[](double x, double y) { return Power(x, y); }>());
     add("function Pi: double;", Native<[]() { return 3.14159265358979323846; }>());
     add("function Trunc(x: double): integer;", Native<&ToInteger>());
     add("function Round(x: double): integer;", Native<&Rounded>());

@@ -49,7 +49,7 @@ string Str(Slot value) {
 }
 
 double Round(double value, int64_t digits) {  // a half goes to the even neighbour
-    const double factor = std::pow(10.0, double(std::clamp<int64_t>(digits, 0, 15)));
+    const double factor = Power(10.0, double(std::clamp<int64_t>(digits, 0, 15)));
     return std::abs(value * factor) < 1e15 ? std::nearbyint(value * factor) / factor : value;
 }
 string Digits(Slot value, const char* pattern) {

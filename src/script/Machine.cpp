@@ -399,7 +399,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 BOTH(NeA, IntSlot(!Equal(x, y)))
                 BOTH(SameA, IntSlot(EqualAny(x, y, true)))
                 BOTH(DifferA, IntSlot(!EqualAny(x, y, true)))
-                ONE(PowR, RealSlot(std::pow(B.d, C.d)))
+                ONE(PowR, RealSlot(Power(B.d, C.d)))
                 ONE(AndA, RealSlot(Bits(Primitive(B)) & Bits(Primitive(C))))
                 ONE(OrA, RealSlot(Bits(Primitive(B)) | Bits(Primitive(C))))
                 ONE(XorA, RealSlot(Bits(Primitive(B)) ^ Bits(Primitive(C))))
@@ -421,7 +421,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 A = heap.NewText(name);
                 break;
             }
-                ONE(Join, heap.NewText(View(B), View(C)))
+                ONE(Join, heap.Join(B, View(C)))
                 ONE(EqT, IntSlot(View(B) == View(C)))
                 ONE(NeT, IntSlot(View(B) != View(C)))
                 ONE(LtT, IntSlot(View(B) < View(C)))

@@ -42,7 +42,7 @@ bool Machine::Equal(Slot a, Slot b) {
 
 Slot Machine::Add(Slot a, Slot b) {
     if (!IsObject(a) && !IsObject(b)) return AnyNumber(ToNumber(a) + ToNumber(b));
-    if (IsText(a) && IsText(b)) return AnyObject(heap.NewText(View({.o = ObjectOf(a)}), View({.o = ObjectOf(b)})).o);
+    if (IsText(a) && IsText(b)) return AnyObject(heap.Join({.o = ObjectOf(a)}, View({.o = ObjectOf(b)})).o);
     const bool plain = IsPlain(a) && IsPlain(b);
     if (!plain && (As<Map>(a) || As<Map>(b))) {
         const Slot first = As<Map>(a) ? Primitive(a) : a;
@@ -50,6 +50,7 @@ Slot Machine::Add(Slot a, Slot b) {
         const std::string text = TextOf(first);
         return AnyObject(heap.NewText(text, TextOf(As<Map>(b) ? Primitive(b) : b)).o);
     }
+    if (IsText(a) && !IsObject(b)) return AnyObject(heap.Join({.o = ObjectOf(a)}, TextOf(b)).o);
     const std::string first = TextOf(a), second = TextOf(b);
     return AnyObject(heap.NewText(first, second).o);
 }

@@ -68,6 +68,11 @@ string Scientific(const Decimal& number) {
 
 string Fixed(double value, int digits) {
     if (!(std::abs(value) < 1e21)) return ExactNumber(value);
+    const double halves = std::ldexp(value, digits + 1);
+    if (halves != std::floor(halves)) {  // can't lie in the middle between two results
+        char text[200];
+        return {text, std::to_chars(text, text + sizeof text, value, std::chars_format::fixed, digits).ptr};
+    }
     Decimal number = Rounded(value, digits, true);
     // The digits end where they should, but may begin behind the point.
     const size_t needed = size_t(digits) + 1;
@@ -231,8 +236,8 @@ double Round(double x) {
 double Sign(double x) {
     return x > 0 ? 1 : x < 0 ? -1 : x;
 }
-double Power(double x, double y) {
-    return y != y || (std::abs(x) == 1 && std::isinf(y)) ? NAN : std::pow(x, y);
+double PowerOf(double x, double y) {
+    return y != y || (std::abs(x) == 1 && std::isinf(y)) ? NAN : Power(x, y);
 }
 double Single(double x) {
     return double(float(x));
@@ -308,7 +313,7 @@ constexpr MathFunction MathTable[] = {One<std::sin>("sin"),     One<std::cos>("c
                                       One<std::ceil>("ceil"),   One<std::trunc>("trunc"),
                                       One<Round>("round"),      One<Sign>("sign"),
                                       One<Single>("fround"),    One<LeadingZeros>("clz32"),
-                                      Two<std::atan2>("atan2"), Two<Power>("pow"),
+                                      Two<std::atan2>("atan2"), Two<PowerOf>("pow"),
                                       Two<WordProduct>("imul"), Many<Larger, -1>("max"),
                                       Many<Smaller, 1>("min"),  {"hypot", 2, Two<std::hypot>("").typed, Distance}};
 

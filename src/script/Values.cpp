@@ -133,8 +133,33 @@ Slot Heap::NewText(std::string_view first, std::string_view second) {
     text->steps = StepsOf(size);
     text->length = uint32_t(length);
     text->letters = UINT32_MAX;  // counted when somebody asks
-    if (!first.empty()) memcpy(text->data, first.data(), first.size());
-    if (!second.empty()) memcpy(text->data + first.size(), second.data(), second.size());
+    char* const data = text->data;
+    if (!first.empty()) memcpy(data, first.data(), first.size());
+    if (!second.empty()) memcpy(data + first.size(), second.data(), second.size());
+    return {.o = text};
+}
+
+Slot Heap::Join(Slot slot, std::string_view second) {
+    const auto* const first = static_cast<const Text*>(slot.o);
+    constexpr size_t worth = 500;
+    if (!first || first->length < worth || second.empty()) return NewText(View(slot), second);
+    const size_t length = first->length + second.size();
+    if (length > UINT32_MAX) throw Error("This text gets too long");
+    auto* room = first->start == first->data ? nullptr : static_cast<TextRoom*>(first->room);
+    if (!room || first->start + first->length != room->memory.get() + room->used ||
+        room->capacity - room->used < second.size()) {
+        Reserve(length * 2);
+        room = Make<TextRoom>(length * 2);
+        Grow(room, length * 2);
+        memcpy(room->memory.get(), first->start, room->used = first->length);
+    }
+    memcpy(room->memory.get() + room->used, second.data(), second.size());
+    room->used += second.size();
+    Text* const text = Make<Text>();
+    text->start = room->memory.get();
+    text->room = room;
+    text->length = uint32_t(length);
+    text->letters = first->letters == UINT32_MAX ? UINT32_MAX : first->letters + uint32_t(LetterCount(second));
     return {.o = text};
 }
 
@@ -238,6 +263,9 @@ void Heap::Mark(Slot slot) {
     Pending.push_back(slot.o);
 }
 
+void Text::Trace(Heap& heap) {
+    if (start != data) heap.Mark({.o = room});
+}
 void Extended::Trace(Heap& heap) {
     heap.Mark({.o = properties});
 }
@@ -287,6 +315,38 @@ std::string NumberText(double value) {
     char text[40];
     snprintf(text, sizeof text, "%.15g", value);
     return text;
+}
+
+namespace {
+struct Long {  // a number and what it lacks
+    double high, low;
+};
+Long Product(Long a, Long b) {
+    const auto halves = [](double x) {
+        const double big = x * 134217729, high = big - (big - x);
+        return Long{high, x - high};
+    };
+    const double high = a.high * b.high;
+    const Long x = halves(a.high), y = halves(b.high);
+    const double lost = x.high * y.high - high + x.high * y.low + x.low * y.high + x.low * y.low;
+    const double low = lost + a.high * b.low + a.low * b.high;
+    return {high + low, high - (high + low) + low};
+}
+}  // namespace
+
+double Power(double base, double exponent) {
+    const double plain = std::pow(base, exponent), size = std::abs(exponent), large = std::abs(plain);
+    // The system's function multiplies again and again for these, and each time loses a little.
+    if (size != std::floor(size) || size > 1024 || !(large < 1e290 && large > 1e-290)) return plain;
+    Long result{1, 0}, factor{base, 0};
+    for (auto left = unsigned(size); left; left >>= 1) {
+        if (left & 1) result = Product(result, factor);
+        if (left > 1) factor = Product(factor, factor);
+    }
+    if (exponent > 0) return result.high;
+    const double inverse = 1 / result.high;
+    const Long back = Product({inverse, 0}, result);
+    return inverse + (1 - back.high - back.low) * inverse;
 }
 
 int64_t ToInteger(double value) {

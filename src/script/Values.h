@@ -99,7 +99,7 @@ struct Error : std::runtime_error {
     Slot value{};         // what the script threw, of the type Any; 0: make an object from the message
 };
 
-enum class ObjectForm : uint8_t { Text, Items, Map, Closure, Collection, Expression, Moment, Paused };
+enum class ObjectForm : uint8_t { Text, Items, Map, Closure, Collection, Expression, Moment, Paused, TextRoom };
 struct Object {
     explicit Object(ObjectForm form) : form(form) {}
     virtual ~Object() = default;
@@ -122,8 +122,20 @@ struct Text : Object {
     Text() : Object(Form) {}
     uint32_t length, letters;  // in bytes of UTF-8, and in characters
     mutable uint32_t hash = 0;
-    char data[8];
-    std::string_view View() const { return {data, length}; }
+    const char* start = data;
+    union {
+        char data[8];  // and more behind it
+        Object* room;  // or where the characters are: see Heap::Join
+    };
+    std::string_view View() const { return {start, length}; }
+    void Trace(Heap& heap) override;
+};
+// A long text grows in place: those that it was before it grew end earlier in the same memory.
+struct TextRoom : Object {
+    explicit TextRoom(size_t capacity) : Object(ObjectForm::TextRoom), capacity(capacity), memory(new char[capacity]) {}
+    const size_t capacity;
+    size_t used = 0;
+    const std::unique_ptr<char[]> memory;
 };
 // Memory for the contents of objects, from the heap that they live on.
 template <class T>
@@ -217,6 +229,7 @@ public:
     Heap(const Heap&) = delete;
     ~Heap();
     Slot NewText(std::string_view first, std::string_view second = {});
+    Slot Join(Slot first, std::string_view second);
     Slot Letter(unsigned code);        // a text of one character
     Slot Name(std::string_view text);  // a text that stays, and is the same object each time; for those of programs
     Items* NewItems(const Type* type, size_t count);
@@ -327,6 +340,7 @@ double ToNumber(Slot any);
 std::string ToText(Slot any, int depth = 0);  // depth: of arrays in arrays
 std::string Describe(Slot any);               // what it is: "a number"
 std::string NumberText(double value);
+double Power(double base, double exponent);  // exact to the last digit for whole exponents
 int64_t ToInteger(double value);  // raises outside the range
 int CompareAny(Slot a, Slot b);   // below, above, 0 or 2: can't be compared
 bool EqualAny(Slot a, Slot b, bool strict);
