@@ -67,6 +67,8 @@ private:
     void Statement(Node* block);
     Node* Plain(Node* start);
     Node* Simple(Node* start);
+    bool PrintsElsewhere() const;
+    Node* Printed();
     Node* If(Node* start);
     Node* OneLine();
     Node* Do(Node* start);

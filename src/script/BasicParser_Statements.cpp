@@ -107,6 +107,22 @@ Node* BasicParser::Plain(Node* start) {
     return Simple(start);
 }
 
+bool BasicParser::PrintsElsewhere() const {
+    if ((!Is("console") && !Is("debug") && !Is("wscript")) || now[1].text != ".") return false;
+    const std::string& how = now[2].text;
+    return how == "writeline" || how == "write" || how == "echo";
+}
+
+// "Console.WriteLine("{0}", a)" and its like: goes where the host prints.
+Node* BasicParser::Printed() {
+    now += 3;
+    Node* values = New(Form::Call, {New(Form::Member, {Named("string")}, "format")});
+    const bool brackets = Accept("(");
+    Arguments(values, brackets ? ")" : "");
+    if (values->kids.size() < 3) values = values->kids.size() < 2 ? Text("") : values->kids[1];
+    return New(Form::Call, {Named("print"), values});
+}
+
 // An assignment or a call.
 Node* BasicParser::Simple(Node* start) {
     if (Is("err") && now[1].text == "." && (now[2].text == "clear" || now[2].text == "raise")) {
@@ -135,22 +151,9 @@ Node* BasicParser::Simple(Node* start) {
         return (next.kind == TokenKind::Sign && next.text != "." && next.text != ":" && !next.text.ends_with("=")) ||
                (next.kind == TokenKind::Name && next.text != "else");
     };
-    // What is written elsewhere goes where the host prints.
-    if ((Is("console") || Is("debug") || Is("wscript")) && now[1].text == ".") now += 2;
-    const bool elsewhere = now[-1].text == "." && (Is("writeline") || Is("write") || Is("print") || Is("echo"));
+    if (Is("debug") && now[1].text == "." && now[2].text == "print") now += 2;
+    if (PrintsElsewhere()) return Put(start, Form::Evaluate, {Printed()});
     Node* target = opensValue() ? Named(Name()) : Postfix();
-    if (elsewhere && target->form == Form::Call) {
-        target->kids[0]->text = "print";
-        if (target->kids.size() < 2) target->kids.push_back(Text(""));
-        if (target->kids.size() > 2) {  // Console.WriteLine("{0}", a)
-            Node* const format = New(Form::Member, {Named("string")}, "format");
-            Node* const text = New(Form::Call, target->kids);
-            text->kids[0] = format;
-            target->kids = {target->kids[0], text};
-        }
-    } else if (elsewhere) {
-        target->text = "print";
-    }
     static constexpr struct {
         std::string_view sign, meant;
     } assignments[] = {{"=", "="},   {"+=", "+="},  {"-=", "-="},    {"*=", "*="},    {"/=", "/="},

@@ -21,7 +21,7 @@ Generator::Value Generator::Library(std::string_view name, std::initializer_list
 // Classic Basic copies arrays when they are assigned.
 Generator::Value Generator::Copied(const Value& value) {
     const Kind kind = value.type->kind;
-    if (module.language != Language::Basic || value.fresh || value.literal ||
+    if (!Basic() || value.fresh || value.literal ||
         (kind != Kind::Any && kind != Kind::Array && !IsCopied(value.type)) || value.type->signature)
         return value;
     return Emitted(Op::CopyValue, value.type, -1, value.reg, 20, PointerSlot(value.type));
