@@ -219,9 +219,13 @@ void Machine::RaiseValue(Slot value) {
 
 Slot Machine::MakeError(const Error& error) {
     Map* const map = heap.NewMap();
-    map->prototype = Prototype(Standard::Error);
+    const bool type = error.cause == Cause::Nil || error.cause == Cause::Conversion;
+    map->prototype = Prototype(type                          ? Standard::TypeError
+                               : error.cause == Cause::Range ? Standard::RangeError
+                                                             : Standard::Error);
     map->Put(heap, "message", AnyObject(heap.NewText(error.what()).o), Map::Hidden);
-    map->Put(heap, "name", AnyObject(heap.NewText(error.name).o), Map::Hidden);
+    if (!frames.back().function->isJavaScript)  // where the prototype has it
+        map->Put(heap, "name", AnyObject(heap.NewText(error.name).o), Map::Hidden);
     map->Put(heap, "line", RealSlot(error.line), Map::Hidden);
     map->Put(heap, "module", AnyObject(heap.NewText(error.module).o), Map::Hidden);
     map->Put(heap, "(cause)", RealSlot(double(error.cause)), Map::Hidden);

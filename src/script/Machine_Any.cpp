@@ -11,7 +11,7 @@ void Machine::CallHostMethod(Slot* args, size_t count, std::string_view name) {
     for (char& c : key) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
     const auto found = type->members.find(key);
     if (found == type->members.end() || !found->second.method)
-        throw Error("'" + type->name + "' has no method '" + std::string(name) + "'");
+        throw Error(Cause::Nil, "'" + type->name + "' has no method '" + std::string(name) + "'");
     const Function& method = *found->second.method;
     args[0].i = HostOf(args[0]);
     Convert(method, args, count + 1, 1);
@@ -21,7 +21,7 @@ void Machine::CallHostMethod(Slot* args, size_t count, std::string_view name) {
 }
 
 Slot Machine::GetAny(Slot object, Slot name, Slot self) {
-    if (Tag(object) == TagNone) throw Error("'" + std::string(View(name)) + "' is asked of nothing (null)");
+    if (Tag(object) == TagNone) throw Error(Cause::Nil, "'" + std::string(View(name)) + "' is asked of nothing (null)");
     const auto lower = [&] {
         std::string text(View(name));
         for (char& c : text) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
@@ -68,7 +68,7 @@ Slot Machine::GetAny(Slot object, Slot name, Slot self) {
 
 void Machine::SetAny(Slot object, Slot name, Slot value, Slot self) {
     const auto shown = [&] { return "'" + std::string(View(name)) + "'"; };
-    if (Tag(object) == TagNone) throw Error(shown() + " of nothing (null) is set");
+    if (Tag(object) == TagNone) throw Error(Cause::Nil, shown() + " of nothing (null) is set");
     std::string lower;
     if (!As<Map>(object)) lower = View(name);
     for (char& c : lower) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
@@ -123,7 +123,7 @@ void Machine::SetAny(Slot object, Slot name, Slot value, Slot self) {
 }
 
 Slot Machine::GetAnyItem(Slot object, Slot index) {
-    if (Tag(object) == TagNone) throw Error("An element is asked of nothing (null)");
+    if (Tag(object) == TagNone) throw Error(Cause::Nil, "An element is asked of nothing (null)");
     if (!IsObject(object)) return Undefined;
     Object* const o = ObjectOf(object);
     auto* const items = As<Items>(o);
@@ -141,7 +141,7 @@ Slot Machine::GetAnyItem(Slot object, Slot index) {
 }
 
 void Machine::SetAnyItem(Slot object, Slot index, Slot value) {
-    if (Tag(object) == TagNone) throw Error("An element of nothing (null) is set");
+    if (Tag(object) == TagNone) throw Error(Cause::Nil, "An element of nothing (null) is set");
     auto* const items = As<Items>(object);
     if (!items || !items->type->element || (IsText(index) && !(ToNumber(index) == ToNumber(index))))
         return SetAny(object, IsText(index) ? Slot{.o = ObjectOf(index)} : heap.NewText(TextOf(index)), value);
@@ -164,7 +164,7 @@ void Machine::SetAnyItem(Slot object, Slot index, Slot value) {
 
 // What "for each" goes through, as an array of its own: the loop may change the list.
 Slot Machine::List(Slot object, bool keys) {
-    if (!IsObject(object)) throw Error("There is nothing in this to go through");
+    if (!IsObject(object)) throw Error(Cause::Nil, "There is nothing in this to go through");
     if (const Slot iterator = keys ? Slot{} : IteratorOf(object); iterator.o) return FirstOf(iterator, SIZE_MAX);
     Items* const list = heap.NewItems(&AnyArrayType, 0);
     const Held keep(list);  // getters may run
@@ -201,7 +201,7 @@ Slot Machine::List(Slot object, bool keys) {
             text.remove_prefix(letter.size());
         }
     } else if (!keys) {
-        throw Error("There is nothing in this to go through");
+        throw Error(Cause::Nil, "There is nothing in this to go through");
     }
     return {.o = list};
 }

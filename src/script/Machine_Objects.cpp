@@ -102,7 +102,7 @@ bool Machine::Has(Slot object, Slot index) {
 }
 
 bool Machine::InstanceOf(Slot object, Slot type) {
-    if (!As<Closure>(type)) throw Error("'instanceof' needs a class");
+    if (!As<Closure>(type)) throw Error(Cause::Nil, "'instanceof' needs a class");
     const Slot wanted = GetAny(type, heap.Name("prototype"));
     if (!IsObject(object) || IsText(object) || !As<Map>(wanted)) return false;
     for (const Map* map = PrototypeOf(object); map; map = map->prototype)
@@ -125,7 +125,7 @@ std::string Machine::TextOf(Slot value) {
 Slot Machine::NewObject(Slot callee) {
     auto* const closure = As<Closure>(callee);
     if (!closure || (closure->function->method && closure->function != &Bound))
-        throw Error(closure ? "'" + closure->function->entry + "' is no class" : "'new' needs a class");
+        throw Error(Cause::Nil, closure ? "'" + closure->function->entry + "' is no class" : "'new' needs a class");
     if (closure->function == &Bound) return NewObject(closure->captured[0]);
     if (closure->function->native.run || closure->function->open) return Undefined;
     Map* const map = heap.NewMap();
@@ -151,9 +151,16 @@ void Machine::CopyAll(Slot object, Slot from) {
         for (size_t i = 0; i < items->slots.size(); i++)
             to->Put(heap, heap.NewText(std::to_string(i)), ToAny(items->slots[i], items->type->element));
     } else if (Map* const map = Properties(ObjectOf(from), false)) {
-        std::vector<Slot> names;  // a getter may change the object
-        for (const Map::Entry* const entry : map->Listed()) names.push_back(PointerSlot(entry->name));
-        for (const Slot name : names) to->Put(heap, name, GetAny(from, name));
+        Items* const names = heap.NewItems(&AnyArrayType, 0);  // a getter may change the object
+        const Held keep(names);
+        for (const Map::Entry* const entry : map->Listed()) {
+            heap.Grow(names, sizeof(Slot));
+            names->slots.push_back(AnyObject(entry->name));
+        }
+        for (const Slot name : names->slots) {
+            const Slot text{.o = ObjectOf(name)};
+            to->Put(heap, text, GetAny(from, text));
+        }
     }
 }
 
@@ -185,8 +192,17 @@ void Machine::Extend(Slot type, Slot base) {
 // Puts the values of the array behind args[0] in its place.
 size_t Machine::Unpack(Slot* args) {
     const auto* const items = As<Items>(args[1]);
-    const size_t count = items ? items->slots.size() : 0;
+    const Slot length = As<Map>(args[1]) ? GetAny(args[1], heap.Name("length")) : Undefined;  // like an array
+    const double given = items ? double(items->slots.size()) : IsNumber(length) ? length.d : 0;
+    const size_t count = given > 0 && given < double(StackSize) ? size_t(given) : given > 0 ? StackSize : 0;
     if (args + count + 1000 > stack.get() + StackSize) throw Error("These are too many values");
+    if (const Slot like = args[1]; !items) {
+        Items* const values = heap.NewItems(&AnyArrayType, count);
+        const Held keep(values);
+        for (size_t i = 0; i < count; i++) values->slots[i] = GetAnyItem(like, RealSlot(double(i)));
+        std::copy(values->slots.begin(), values->slots.end(), args + 1);
+        return count;
+    }
     for (size_t i = 0; i < count; i++) args[i + 1] = ToAny(items->slots[i], items->type->element);
     return count;
 }
@@ -214,7 +230,7 @@ void Machine::CallOpen(const Function& function, Slot* args, size_t count, Slot 
 // The arguments stand behind the place of the result. A script's function is only entered: its frame is new.
 void Machine::CallAny(Slot callee, Slot* args, size_t count, Slot self, bool creates) {
     auto* const closure = As<Closure>(callee);
-    if (!closure) throw Error("This is no function");
+    if (!closure) throw Error(Cause::Nil, "This is no function");
     const Function& function = *closure->function;
     if (&function == &Bound) {
         const size_t first = closure->captured.size() - 2;
@@ -224,7 +240,7 @@ void Machine::CallAny(Slot callee, Slot* args, size_t count, Slot self, bool cre
         return CallAny(closure->captured[0], args, count + first, creates ? self : closure->captured[1], creates);
     }
     if (function.open) return CallOpen(function, args, count, self, creates);
-    if (function.isClass && !creates) throw Error("The class '" + function.entry + "' needs 'new'");
+    if (function.isClass && !creates) throw Error(Cause::Nil, "The class '" + function.entry + "' needs 'new'");
     memmove(static_cast<void*>(args), args + 1, count * sizeof(Slot));
     const auto listed = [&](size_t from) {
         Items* const list = heap.NewItems(&AnyArrayType, 0);
@@ -275,7 +291,7 @@ Slot Machine::BindMethod(Slot object, const Function& method) {
 
 void Machine::RefuseCall(Slot callee, Slot name) {
     const std::string shown = name.o ? "'" + std::string(View(name)) + "'" : "This";
-    throw Error(shown + " is no function, but " + Describe(callee));
+    throw Error(Cause::Nil, shown + " is no function, but " + Describe(callee));
 }
 
 // What every function can do: call, apply, bind.
@@ -302,7 +318,7 @@ void Machine::CallMethod(Slot* args, size_t count, Slot name) {
     const std::string_view text = View(name);
     const Slot self = args[0];
     if (Tag(self) == TagHost) return CallHostMethod(args, count, text);
-    if (Tag(self) == TagNone) throw Error("'" + std::string(text) + "' is called for nothing (null)");
+    if (Tag(self) == TagNone) throw Error(Cause::Nil, "'" + std::string(text) + "' is called for nothing (null)");
     if (auto* const items = As<Items>(self); items && items->type->kind == Kind::Class)
         return CallObjectMethod(*items, args, count, text);
     const auto* const key = static_cast<const Text*>(name.o);
@@ -310,14 +326,14 @@ void Machine::CallMethod(Slot* args, size_t count, Slot name) {
         const Map::Entry* const member = map ? map->Look(key) : nullptr;
         if (!member) return false;
         const Slot function = Value(*member, self);
-        if (!As<Closure>(function)) throw Error("'" + std::string(text) + "' is no function");
+        if (!As<Closure>(function)) throw Error(Cause::Nil, "'" + std::string(text) + "' is no function");
         CallAny(function, args, count, self);
         return true;
     };
     if (IsObject(self) && called(Properties(ObjectOf(self), false))) return;
     if (called(PrototypeOf(self))) return;
     if (As<Closure>(self) && CallOfFunction(args, count, text)) return;
-    throw Error("There is no method '" + std::string(text) + "' here");
+    throw Error(Cause::Nil, "There is no method '" + std::string(text) + "' here");
 }
 
 }  // namespace script
