@@ -49,6 +49,15 @@ void Generator::Run() {
     Statements(module.root->kids);
     Emit(Op::Return, Machine::Globals);
     program.mains.push_back(&main);
+    if (module.last) {
+        Function& last = program.functions.emplace_back();
+        last.name = last.module = main.module;
+        last.registers = main.registers;
+        top.function = &last;
+        Statement(module.last);
+        Emit(Op::Return, Machine::Globals);
+        program.lasts.insert(program.lasts.begin(), &last);
+    }
     if (module.name.empty()) {  // the library
         for (const auto& [name, symbol] : own) program.host[(symbol.function ? "pascal:" : "") + name] = symbol;
         return;
@@ -113,6 +122,18 @@ void Generator::Declarations(const std::vector<Node*>& nodes) {
         if (node && IsClass(*node))
             for (const Node* const method : node->type->kids) compile(method);
     }
+    if (module.language == Language::Pascal)
+        for (const Node* const node : nodes) {
+            const auto check = [&](const Node* routine) {
+                const auto found = functionOf.find(routine);
+                if (found == functionOf.end() || found->second->defined || routine->number & Abstract) return;
+                errors.push_back(
+                    {"'" + found->second->entry + "' is declared, but has no body", module.name, routine->line});
+            };
+            check(node);
+            if (node && IsClass(*node))
+                for (const Node* const method : node->type->kids) check(method);
+        }
     if (body->main) return;
     for (const Node* const node : nodes) {  // inner routines know each other, so all variables are there by now
         if (!node || node->form != Form::Function || !functionOf.contains(node)) continue;

@@ -34,6 +34,7 @@ struct Program {
     Type* root;                          // TObject
     const Type* exception = nullptr;     // Exception
     std::vector<const Function*> mains;  // of the units first
+    std::vector<const Function*> lasts;  // what they do when all is over
     Scope host, globals;
     size_t globalCount = FirstFreeGlobal;  // the first one takes the results of the main parts
 };

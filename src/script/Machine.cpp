@@ -252,7 +252,9 @@ void Machine::AskHost() {
 void Machine::Enter(const Function& function, const Instruction*& at, Slot*& base, Slot* args) {
     if (args + function.registers + 1000 > stack.get() + StackSize || frames.size() > DeepestCall)
         throw Error("Functions call each other too deeply");
-    if (function.code.empty()) throw Error("'" + function.entry + "' has no body");
+    if (function.code.empty())
+        throw Error("'" + function.entry +
+                    (function.owner ? "' is abstract: the class of this object doesn't have it" : "' has no body"));
     frames.back().at = at;
     const size_t passed = function.params.size() + function.captured.size() + function.extras;
     for (Slot *slot = args + passed, *end = args + function.registers; slot < end; slot++) *slot = {};

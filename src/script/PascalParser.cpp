@@ -13,6 +13,7 @@ public:
         Node* const root = module.root = New(Form::Block);
         if (Accept("program") || Accept("unit")) {
             Name();
+            if (Accept("(")) Values(")");  // (input, output)
             Expect(";");
         }
         inInterface = Accept("interface");
@@ -22,19 +23,21 @@ public:
                 continue;
             }
             if (Accept("uses")) {
-                do root->kids.push_back(New(Form::Uses, {}, Name()));
-                while (Accept(","));
+                do {
+                    root->kids.push_back(New(Form::Uses, {}, Name()));
+                    if (Accept("in")) Literal();
+                } while (Accept(","));
                 Expect(";");
-            } else if (Is("begin")) {
-                Node* const main = Statement();
+            } else if (Accept("finalization")) {
+                module.last = Statements({"end"});
                 TakeInline(root);
-                root->kids.push_back(main);
-                if (!Is(".") && now->kind != TokenKind::End) Expect(";");
             } else if (Accept("end")) {
                 if (!Is(".")) Expect(".");
-            } else if (!Declaration(root)) {
-                root->kids.push_back(Statement());
-                if (now->kind != TokenKind::End && !Is(".")) Expect(";");
+            } else if (Is("begin") || !Declaration(root)) {
+                Node* const statement = Statement();
+                TakeInline(root);
+                root->kids.push_back(statement);
+                if (now->kind != TokenKind::End && !Is(".") && !Is("finalization")) Expect(";");
             }
         }
     }
@@ -480,6 +483,8 @@ private:
             block->kids.push_back(Statement());
             bool ended = Is(";");
             for (const std::string_view end : ends) ended |= Is(end);
+            for (const char* const other : {"end", "until", "except", "finally"})
+                if (!ended && Is(other)) Fail("'" + std::string(*ends.begin()) + "' is missing before " + Found());
             if (!ended) Expect(";");
         }
     }
@@ -570,6 +575,9 @@ private:
         }
         Node* const target = Expression();
         if (Accept(":=")) return Put(start, Form::Evaluate, {New(Form::Assign, {target, Expression()}, "=")});
+        if (target->form == Form::Binary)
+            Fail(target->text == "==" ? "'=' compares: to change something, write ':='"
+                                      : "This calculates, but does nothing");
         return Put(start, Form::Evaluate, {target});
     }
 

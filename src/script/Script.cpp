@@ -92,6 +92,7 @@ void TScriptProgram::Run() {
     };
     try {
         for (const Function* const main : program->mains) machine.Run(*main);
+        for (const Function* const last : program->lasts) machine.Run(*last);
     } catch (const Error& error) {
         giveBack();
         if (error.wanted) return;

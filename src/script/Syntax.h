@@ -129,6 +129,7 @@ struct Module {
     Language language;
     std::deque<Node> nodes;  // owns the tree
     Node* root = nullptr;    // a Block
+    Node* last = nullptr;    // what is done when the script has ended, or null
     bool declared = false;   // Basic: variables must be declared
     bool unit = false;       // others use it
 };

@@ -181,6 +181,76 @@ end.
               "none\nchanged 9nn\nnnxy43\n30\n10 12\n2 2\nchanged 5nn\n5nnx\nTChild\nw3\n9\n8\nnil\n0\n100\n");
 }
 
+TEST_F(PascalPrograms, RecordsArraysAndObjectsPassThroughRoutines) {
+    EXPECT_EQ(Run(Language::Pascal, R"(type
+  TRec = record
+    a: integer;
+    s: string;
+  end;
+  TBase = class
+  private
+    FList: array of string;
+    FRec: TRec;
+    FNext: TBase;
+    function GetX: integer; virtual;
+  public
+    const Limit = 5;
+    procedure Test; virtual;
+    procedure Fill(var s: string; out n: integer);
+    property Rec: TRec read FRec write FRec;
+    property X: integer read GetX;
+    property Next: TBase read FNext write FNext;
+  end;
+  TDerived = class(TBase)
+    function GetX: integer; override;
+    procedure Test; override;
+  end;
+  TDerived2 = class(TDerived)
+    procedure Test; override;
+  end;
+  TIntf = class abstract(TBase) end;
+function TBase.GetX: integer; begin Result := 1; end;
+procedure TBase.Test; begin Print('base ' + IntToStr(X)); end;
+procedure TBase.Fill(var s: string; out n: integer); begin s := s + '!'; n := Length(s); end;
+function TDerived.GetX: integer; begin Result := inherited GetX + 10; end;
+procedure TDerived.Test; begin Print('derived'); inherited; end;
+procedure TDerived2.Test; begin inherited Test; Print('derived2'); end;
+function Outer(n: integer): integer;
+var total: integer;
+  function Inner(k: integer): integer;
+    procedure Deep; begin total := total + k * n; end;
+  begin Deep; Result := total; end;
+var i: integer;
+begin total := 0; for i := 1 to n do Inner(i); Result := total; end;
+procedure Swap2(var a, b: string); var t: string; begin t := a; a := b; b := t; end;
+procedure Ch(var c: char); begin c := UpCase(c); end;
+procedure ByVal(r: TRec); begin r.a := 99; r.s := 'changed'; end;
+procedure ByConst(const r: TRec); begin Print(r.s); end;
+procedure ByVar(var r: TRec); begin r.a := 77; r.s := r.s + '+'; end;
+function GetRec: TRec; begin Result.a := 5; Result.s := 'got'; end;
+var b: TBase; r, q: TRec; s, t: string; n: integer; a: array[1..3] of TRec; l: array of array of string; d: TDerived;
+  arr: array[0..4] of integer = (5, 3, 8, 1, 9); names: array of string; m: array[1..2, 'a'..'b'] of integer;
+begin
+  b := TDerived2.Create; b.Test; Print(b.X); Print(TBase.Limit);
+  s := 'x'; b.Fill(s, n); Print(s + IntToStr(n));
+  r.a := 1; r.s := 'r'; b.Rec := r; r.a := 2; Print(b.Rec.a); q := b.Rec; q.a := 9; Print(b.Rec.a);
+  ByVal(r); Print(r.a); ByConst(r); ByVar(r); Print(r.a); Print(r.s); ByVar(a[2]); Print(a[2].a); Print(GetRec.s); a[1] := GetRec; Print(a[1].a);
+  b.Next := TBase.Create; b.Next.Next := b; Print(b.Next.Next.X); if b.Next is TDerived then Print('bad') else Print('good');
+  Print(Outer(3)); s := 'a'; t := 'b'; Swap2(s, t); Print(s + t);
+  SetLength(l, 2); SetLength(l[1], 3); l[1][2] := 'deep'; Print(l[1, 2]); Print(Length(l[0]));
+  SetLength(names, 2); names[0] := 'p'; names[1] := 'q';
+  Print(Length(names)); Print(names[1]); m[2, 'b'] := 4; Print(m[2]['b']);
+  d := b as TDerived; Print(d.X); try d := b.Next as TDerived; except on E: EInvalidCast do Print('bad cast'); end;
+  s := 'hello'; s[1] := 'J'; Print(s); s := s + s; Print(Copy(s, 3)); 
+  with b.Next do Print(X); Print(Ord(s[1]) + 1);
+  b.Next.Free; b.Free;
+end.
+)"),
+              "derived\nbase "
+              "11\nderived2\n11\n5\nx!2\n1\n1\n2\nr\n77\nr+\n77\ngot\n5\n11\ngood\n18\nba\ndeep\n0\n2\nq\n4\n11\nbad "
+              "cast\nJello\nlloJello\n1\n75\n");
+}
+
 TEST_F(PascalPrograms, ExceptionsAreClasses) {
     EXPECT_EQ(Run(Language::Pascal, R"(type
   EMine = class(Exception)
@@ -348,4 +418,33 @@ begin
 end.
 )"),
               "3*4\nnot found\n4\n");
+}
+
+TEST_F(PascalPrograms, ClassesCanStandInVariables) {
+    EXPECT_EQ(Run(Language::Pascal, R"(uses SysUtils;
+type
+  TAnimal = class
+  protected FName: string;
+  public
+    constructor Create(AName: string); virtual;
+    function Speak: string; virtual; abstract;
+    function Describe: string;
+  end;
+  TAnimalClass = class of TAnimal;
+  TDog = class(TAnimal) public function Speak: string; override; end;
+  TCat = class(TAnimal) public function Speak: string; override; end;
+constructor TAnimal.Create(AName: string); begin inherited Create; FName := AName; end;
+function TAnimal.Describe: string; begin Result := ClassName + ' ' + FName + ' says ' + Speak; end;
+function TDog.Speak: string; begin Result := 'Woof'; end;
+function TCat.Speak: string; begin Result := 'Meow'; end;
+const Kinds: array[0..1] of TAnimalClass = (TDog, TCat);
+var a: array[0..1] of TAnimal; i: integer; c: TAnimalClass;
+begin
+  for i := 0 to 1 do begin c := Kinds[i]; a[i] := c.Create('no' + IntToStr(i)); end;
+  for i := 0 to 1 do Print(a[i].Describe);
+  Print(a[0].ClassType = TDog); Print(a[0].InheritsFrom(TAnimal)); Print(TDog.ClassName); Print(a[1].ClassParent.ClassName);
+  for i := 0 to 1 do a[i].Free;
+end.
+)"),
+              "TDog no0 says Woof\nTCat no1 says Meow\ntrue\ntrue\nTDog\nTAnimal\n");
 }
