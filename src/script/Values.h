@@ -341,8 +341,8 @@ std::string ToText(Slot any, int depth = 0);  // depth: of arrays in arrays
 std::string Describe(Slot any);               // what it is: "a number"
 std::string NumberText(double value);
 double Power(double base, double exponent);  // exact to the last digit for whole exponents
-int64_t ToInteger(double value);  // raises outside the range
-int CompareAny(Slot a, Slot b);   // below, above, 0 or 2: can't be compared
+int64_t ToInteger(double value);             // raises outside the range
+int CompareAny(Slot a, Slot b);              // below, above, 0 or 2: can't be compared
 bool EqualAny(Slot a, Slot b, bool strict);
 
 size_t LetterCount(std::string_view text);
