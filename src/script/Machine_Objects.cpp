@@ -115,6 +115,7 @@ std::string Machine::TextOf(Slot value) {
     if (!frames.back().function->isJavaScript) return ToText(value);
     if (IsNumber(value)) return ExactNumber(value.d);
     if (!IsObject(value) || IsText(value)) return ToText(value);
+    const Held keep(ObjectOf(value));
     const Slot method = GetAny(value, heap.Name("toString"));
     return As<Closure>(method) ? ToText(CallBack(method, nullptr, 0, value)) : ToText(value);
 }

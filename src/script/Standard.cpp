@@ -10,9 +10,9 @@ namespace {
 
 const Methods None;
 
-Slot NewSymbol(Task& work) {  // a name that nobody else has
+Slot NewSymbol(Task& task) {  // a name that nobody else has
     static std::atomic<uint64_t> count;
-    return work.NewText("\1" + std::to_string(++count) + (work.Has(0) ? work.Text(0) : ""));
+    return task.NewText("\1" + std::to_string(++count) + (task.Has(0) ? task.Text(0) : ""));
 }
 
 struct Class {

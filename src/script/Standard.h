@@ -1,7 +1,7 @@
 #pragma once
 // JavaScript's standard objects. The files Standard_*.cpp hold their methods, which take any number of values:
 //
-//     Slot Repeat(Task& work) { return work.NewText(Repeated(work.Text(0))); }
+//     Slot Repeat(Task& task) { return task.NewText(Repeated(task.Text(0))); }
 //     constexpr Method Methods[] = {{"repeat", Repeat}};
 //
 // The classes, "Math", "JSON" and functions like "parseInt" are variables of the script, made before it begins. The
@@ -105,8 +105,7 @@ struct Task : Call {
 
 // The text that a method is called for. Positions count characters; in a plain text each of them is a byte.
 struct Subject {
-    explicit Subject(const Task& work) : Subject(work, work.This()) {}
-    Subject(const Task& work, Slot value);
+    explicit Subject(const Task& task, size_t place = 0);  // the text stays alive there: 0: "this", else a value
     bool Plain() const { return length == int64_t(text.size()); }
     size_t ByteAt(int64_t letter) const;
     std::string_view Part(int64_t from, int64_t to) const;
@@ -190,7 +189,7 @@ void FillNumber(const Maker& make, Map& number);
 void FillPrototype(const Maker& make, Standard type, Map& prototype);
 Standard ClassOf(const Object& object);  // what made it; not for texts and Maps
 void RegisterMath(TScriptCompiler& compiler);
-Slot ArrayFrom(Task& work);  // of anything that can be gone through
+Slot ArrayFrom(Task& task);  // of anything that can be gone through
 
 std::string ExactNumber(double value);  // the shortest text that is read as the same number, as JavaScript writes it
 std::string MomentText(double time);

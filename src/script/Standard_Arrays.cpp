@@ -9,16 +9,16 @@ namespace {
 using std::string;
 
 // The array that a method is called for. Those of other languages, and whatever else has elements, are copied.
-Items* Self(const Task& work) {
-    auto* const items = As<Items>(work.This());
+Items* Self(const Task& task) {
+    auto* const items = As<Items>(task.This());
     if (items && (items->type == &AnyArrayType || IsTyped(items->type))) return items;
-    if (Tag(work.This()) == TagNone) throw Error("This method needs an array");
-    work.args[0] = AnyObject(work.machine.List(work.This(), false).o);
-    return As<Items>(work.args[0]);
+    if (Tag(task.This()) == TagNone) throw Error("This method needs an array");
+    task.args[0] = AnyObject(task.machine.List(task.This(), false).o);
+    return As<Items>(task.args[0]);
 }
 // The same for methods that change its length.
-Items* Growing(const Task& work) {
-    auto* const items = As<Items>(work.This());
+Items* Growing(const Task& task) {
+    auto* const items = As<Items>(task.This());
     if (!items || items->type != &AnyArrayType) throw Error("This array can't change its length");
     return items;
 }
@@ -28,77 +28,77 @@ int64_t Length(const Items* items) {
 Slot Index(int64_t index) {
     return RealSlot(double(index));
 }
-Slot Asked(const Task& work, Slot value, size_t i) {
-    return work.Ask(work.Arg(0), {value, RealSlot(double(i)), work.This()}, work.Arg(1));
+Slot Asked(const Task& task, Slot value, size_t i) {
+    return task.Ask(task.Arg(0), {value, RealSlot(double(i)), task.This()}, task.Arg(1));
 }
 
 // A new array of the same kind with these elements.
-Slot Part(const Task& work, const Items* from, int64_t begin, int64_t end) {
+Slot Part(const Task& task, const Items* from, int64_t begin, int64_t end) {
     end = std::max(begin, end);
-    Items* const part = work.heap.NewItems(from->type, size_t(end - begin));
+    Items* const part = task.heap.NewItems(from->type, size_t(end - begin));
     std::copy(from->slots.begin() + begin, from->slots.begin() + end, part->slots.begin());
     return AnyObject(part);
 }
 
 // ---- Changing an array
 
-Slot Push(Task& work) {
-    Items* const self = Growing(work);
-    work.heap.Grow(self, work.count * sizeof(Slot));
-    self->slots.insert(self->slots.end(), work.args + 1, work.args + 1 + work.count);
+Slot Push(Task& task) {
+    Items* const self = Growing(task);
+    task.heap.Grow(self, task.count * sizeof(Slot));
+    self->slots.insert(self->slots.end(), task.args + 1, task.args + 1 + task.count);
     return Index(Length(self));
 }
-Slot Pop(Task& work) {
-    Items* const self = Growing(work);
+Slot Pop(Task& task) {
+    Items* const self = Growing(task);
     if (self->slots.empty()) return Undefined;
     const Slot last = self->slots.back();
     self->slots.pop_back();
     return last;
 }
-Slot Shift(Task& work) {
-    Items* const self = Growing(work);
+Slot Shift(Task& task) {
+    Items* const self = Growing(task);
     if (self->slots.empty()) return Undefined;
     const Slot first = self->slots.front();
     self->slots.erase(self->slots.begin());
     return first;
 }
-Slot Unshift(Task& work) {
-    Items* const self = Growing(work);
-    work.heap.Grow(self, work.count * sizeof(Slot));
-    self->slots.insert(self->slots.begin(), work.args + 1, work.args + 1 + work.count);
+Slot Unshift(Task& task) {
+    Items* const self = Growing(task);
+    task.heap.Grow(self, task.count * sizeof(Slot));
+    self->slots.insert(self->slots.begin(), task.args + 1, task.args + 1 + task.count);
     return Index(Length(self));
 }
-Slot Splice(Task& work) {
-    Items* const self = Growing(work);
-    const int64_t length = Length(self), from = work.Position(0, length, 0);
-    const double many = !work.count ? 0 : work.count < 2 ? double(length) : work.Whole(1);
+Slot Splice(Task& task) {
+    Items* const self = Growing(task);
+    const int64_t length = Length(self), from = task.Position(0, length, 0);
+    const double many = !task.count ? 0 : task.count < 2 ? double(length) : task.Whole(1);
     const int64_t to = from + int64_t(std::clamp(many, 0.0, double(length - from)));
-    const Slot removed = Part(work, self, from, to);
-    const size_t added = work.count > 2 ? work.count - 2 : 0;
-    work.heap.Grow(self, added * sizeof(Slot));
+    const Slot removed = Part(task, self, from, to);
+    const size_t added = task.count > 2 ? task.count - 2 : 0;
+    task.heap.Grow(self, added * sizeof(Slot));
     self->slots.erase(self->slots.begin() + from, self->slots.begin() + to);
-    if (added) self->slots.insert(self->slots.begin() + from, work.args + 3, work.args + 3 + added);
+    if (added) self->slots.insert(self->slots.begin() + from, task.args + 3, task.args + 3 + added);
     return removed;
 }
-Slot Reverse(Task& work) {
-    Items* const self = Self(work);
+Slot Reverse(Task& task) {
+    Items* const self = Self(task);
     std::reverse(self->slots.begin(), self->slots.end());
-    return work.This();
+    return task.This();
 }
-Slot Fill(Task& work) {
-    Items* const self = Self(work);
-    const int64_t length = Length(self), from = work.Position(1, length, 0), to = work.Position(2, length, length);
-    if (from < to) std::fill(self->slots.begin() + from, self->slots.begin() + to, Fitting(self->type, work.Arg(0)));
-    return work.This();
+Slot Fill(Task& task) {
+    Items* const self = Self(task);
+    const int64_t length = Length(self), from = task.Position(1, length, 0), to = task.Position(2, length, length);
+    if (from < to) std::fill(self->slots.begin() + from, self->slots.begin() + to, Fitting(self->type, task.Arg(0)));
+    return task.This();
 }
-Slot CopyWithin(Task& work) {
-    Items* const self = Self(work);
-    const int64_t length = Length(self), to = work.Position(0, length, 0), from = work.Position(1, length, 0);
-    const int64_t count = std::min(work.Position(2, length, length) - from, length - to);
-    if (count <= 0) return work.This();
+Slot CopyWithin(Task& task) {
+    Items* const self = Self(task);
+    const int64_t length = Length(self), to = task.Position(0, length, 0), from = task.Position(1, length, 0);
+    const int64_t count = std::min(task.Position(2, length, length) - from, length - to);
+    if (count <= 0) return task.This();
     const std::vector<Slot> copy(self->slots.begin() + from, self->slots.begin() + from + count);
     std::copy(copy.begin(), copy.end(), self->slots.begin() + to);
-    return work.This();
+    return task.This();
 }
 
 // Merge sort: a script's order may contradict itself, which std::sort doesn't survive.
@@ -117,201 +117,203 @@ void Sort(std::vector<T>& from, const After& after) {
         std::swap(from, merged);
     }
 }
-Slot SortThis(Task& work) {
-    Items* const self = Self(work);
-    if (work.Has(0) && !As<Closure>(work.Arg(0))) throw Error("'sort' needs a function that compares two values");
+Slot SortThis(Task& task) {
+    Items* const self = Self(task);
+    if (task.Has(0) && !As<Closure>(task.Arg(0))) throw Error("'sort' needs a function that compares two values");
     // Sorted beside the array, which the function may change; what is undefined comes last.
-    Items* const copy = work.NewArray();
+    Items* const copy = task.NewArray();
     const Held keep(copy);
-    work.heap.Grow(copy, self->slots.size() * sizeof(Slot) * 2);
+    task.heap.Grow(copy, self->slots.size() * sizeof(Slot) * 2);
     std::vector<Slot> sorted = copy->slots = self->slots;
     std::erase_if(sorted, [](Slot slot) { return slot.bits == Undefined.bits; });
-    if (work.Has(0)) {
-        Sort(sorted, [&](Slot a, Slot b) { return ToNumber(work.Ask(work.Arg(0), {a, b})) > 0; });
+    if (task.Has(0)) {
+        Sort(sorted, [&](Slot a, Slot b) { return ToNumber(task.Ask(task.Arg(0), {a, b})) > 0; });
     } else if (IsTyped(self->type)) {
         Sort(sorted, [](Slot a, Slot b) { return a.d > b.d || (a.d != a.d && b.d == b.d); });
     } else {
         std::vector<std::pair<string, Slot>> texts;
-        for (const Slot slot : sorted) texts.emplace_back(work.machine.TextOf(slot), slot);
+        for (const Slot slot : sorted) texts.emplace_back(task.machine.TextOf(slot), slot);
         Sort(texts, [](const auto& a, const auto& b) { return a.first > b.first; });
         for (size_t i = 0; i < sorted.size(); i++) sorted[i] = texts[i].second;
     }
     sorted.resize(copy->slots.size(), Undefined);
     self->slots = std::move(sorted);
-    return work.This();
+    return task.This();
 }
 
 // ---- Asking an array
 
-Slot At(Task& work) {
-    const Items* const self = Self(work);
-    double at = work.Whole(0);
+Slot At(Task& task) {
+    const Items* const self = Self(task);
+    double at = task.Whole(0);
     if (at < 0) at += double(self->slots.size());
     return at >= 0 && at < double(self->slots.size()) ? self->slots[size_t(at)] : Undefined;
 }
-Slot IndexOf(Task& work) {
-    const Items* const self = Self(work);
-    for (int64_t i = work.Position(1, Length(self), 0); i < Length(self); i++)
-        if (EqualAny(self->slots[size_t(i)], work.Arg(0), true)) return Index(i);
+Slot IndexOf(Task& task) {
+    const Items* const self = Self(task);
+    for (int64_t i = task.Position(1, Length(self), 0); i < Length(self); i++)
+        if (EqualAny(self->slots[size_t(i)], task.Arg(0), true)) return Index(i);
     return Index(-1);
 }
-Slot LastIndexOf(Task& work) {
-    const Items* const self = Self(work);
-    double last = work.Whole(1, double(self->slots.size()) - 1);
+Slot LastIndexOf(Task& task) {
+    const Items* const self = Self(task);
+    double last = task.Whole(1, double(self->slots.size()) - 1);
     if (last < 0) last += double(self->slots.size());
     for (int64_t i = std::min(int64_t(std::max(last, -1.0)), Length(self) - 1); i >= 0; i--)
-        if (EqualAny(self->slots[size_t(i)], work.Arg(0), true)) return Index(i);
+        if (EqualAny(self->slots[size_t(i)], task.Arg(0), true)) return Index(i);
     return Index(-1);
 }
-Slot Includes(Task& work) {
-    const Items* const self = Self(work);
-    for (int64_t i = work.Position(1, Length(self), 0); i < Length(self); i++)
-        if (SameValue(self->slots[size_t(i)], work.Arg(0))) return AnyBool(true);
+Slot Includes(Task& task) {
+    const Items* const self = Self(task);
+    for (int64_t i = task.Position(1, Length(self), 0); i < Length(self); i++)
+        if (SameValue(self->slots[size_t(i)], task.Arg(0))) return AnyBool(true);
     return AnyBool(false);
 }
-Slot Slice(Task& work) {
-    const Items* const self = Self(work);
+Slot Slice(Task& task) {
+    const Items* const self = Self(task);
     const int64_t length = Length(self);
-    return Part(work, self, work.Position(0, length, 0), work.Position(1, length, length));
+    return Part(task, self, task.Position(0, length, 0), task.Position(1, length, length));
 }
-Slot Concat(Task& work) {
-    Items* const all = work.NewArray();
+Slot Concat(Task& task) {
+    const Items* const self = Self(task);
+    Items* const all = task.NewArray();
     const auto add = [&](const std::vector<Slot>& slots) {
-        work.heap.Grow(all, slots.size() * sizeof(Slot));
+        task.heap.Grow(all, slots.size() * sizeof(Slot));
         all->slots.insert(all->slots.end(), slots.begin(), slots.end());
     };
-    add(Self(work)->slots);
-    for (size_t i = 0; i < work.count; i++) {
-        const auto* const list = As<Items>(work.Arg(i));
+    add(self->slots);
+    for (size_t i = 0; i < task.count; i++) {
+        const auto* const list = As<Items>(task.Arg(i));
         if (list && list->type == &AnyArrayType)
             add(list->slots);
         else
-            work.Add(all, work.Arg(i));
+            task.Add(all, task.Arg(i));
     }
     return AnyObject(all);
 }
-Slot Join(Task& work) {
-    Items* const self = Self(work);
-    const string between = work.Has(0) ? work.Text(0) : ",";
-    const Nested nested(work.machine, self);
+Slot Join(Task& task) {
+    Items* const self = Self(task);
+    const string between = task.Has(0) ? task.Text(0) : ",";
+    const Nested nested(task.machine, self);
     string text;
-    if (nested.again) return work.NewText(text);  // it holds itself
+    if (nested.again) return task.NewText(text);  // it holds itself
     for (size_t i = 0; i < self->slots.size(); i++) {
         if (i) text += between;
-        if (Tag(self->slots[i]) != TagNone) text += work.machine.TextOf(self->slots[i]);
-        if (text.size() > work.heap.Limit) throw Error("This text gets too long");
+        if (Tag(self->slots[i]) != TagNone) text += task.machine.TextOf(self->slots[i]);
+        if (text.size() > task.heap.Limit) throw Error("This text gets too long");
     }
-    return work.NewText(text);
+    return task.NewText(text);
 }
-Slot JoinAll(Task& work) {
-    work.count = 0;
-    return Join(work);
+Slot JoinAll(Task& task) {
+    task.count = 0;
+    return Join(task);
 }
 
-void Flatten(const Task& work, Items* all, const Items* from, double depth, int level) {
+void Flatten(const Task& task, Items* all, const Items* from, double depth, int level) {
     if (level > 100) throw Error("These arrays are nested too deeply");
     for (const Slot slot : from->slots) {
         const auto* const list = As<Items>(slot);
         if (list && list->type == &AnyArrayType && depth >= 1)
-            Flatten(work, all, list, depth - 1, level + 1);
+            Flatten(task, all, list, depth - 1, level + 1);
         else
-            work.Add(all, slot);
+            task.Add(all, slot);
     }
 }
-Slot Flat(Task& work) {
-    Items* const all = work.NewArray();
-    Flatten(work, all, Self(work), work.Whole(0, 1), 0);
+Slot Flat(Task& task) {
+    const Items* const self = Self(task);
+    Items* const all = task.NewArray();
+    Flatten(task, all, self, task.Whole(0, 1), 0);
     return AnyObject(all);
 }
 
 // ---- With a function for each element
 
-Slot ForEach(Task& work) {
-    Items* const self = Self(work);
-    for (size_t i = 0; i < self->slots.size(); i++) Asked(work, self->slots[i], i);
+Slot ForEach(Task& task) {
+    Items* const self = Self(task);
+    for (size_t i = 0; i < self->slots.size(); i++) Asked(task, self->slots[i], i);
     return Undefined;
 }
-Slot MapEach(Task& work) {
-    Items* const self = Self(work);
-    Items* const made = work.heap.NewItems(self->type, 0);
+Slot MapEach(Task& task) {
+    Items* const self = Self(task);
+    Items* const made = task.heap.NewItems(self->type, 0);
     const Held keep(made);
-    for (size_t i = 0; i < self->slots.size(); i++) work.Add(made, Fitting(self->type, Asked(work, self->slots[i], i)));
+    for (size_t i = 0; i < self->slots.size(); i++) task.Add(made, Fitting(self->type, Asked(task, self->slots[i], i)));
     return AnyObject(made);
 }
-Slot FlatMap(Task& work) {
-    Items* const self = Self(work);
-    Items* const made = work.NewArray();
+Slot FlatMap(Task& task) {
+    Items* const self = Self(task);
+    Items* const made = task.NewArray();
     const Held keep(made);
     for (size_t i = 0; i < self->slots.size(); i++) {
-        const Slot answer = Asked(work, self->slots[i], i);
+        const Slot answer = Asked(task, self->slots[i], i);
         const auto* const list = As<Items>(answer);
         if (!list || list->type != &AnyArrayType)
-            work.Add(made, answer);
+            task.Add(made, answer);
         else
-            for (const Slot slot : list->slots) work.Add(made, slot);
+            for (const Slot slot : list->slots) task.Add(made, slot);
     }
     return AnyObject(made);
 }
-Slot Filter(Task& work) {
-    Items* const self = Self(work);
-    Items* const made = work.heap.NewItems(self->type, 0);
+Slot Filter(Task& task) {
+    Items* const self = Self(task);
+    Items* const made = task.heap.NewItems(self->type, 0);
     const Held keep(made);
     for (size_t i = 0; i < self->slots.size(); i++) {
         const Slot slot = self->slots[i];
-        work.Add(made, slot);  // alive while the function runs
-        if (!Truth(Asked(work, slot, i))) made->slots.pop_back();
+        task.Add(made, slot);  // alive while the function runs
+        if (!Truth(Asked(task, slot, i))) made->slots.pop_back();
     }
     return AnyObject(made);
 }
 // The first element for which the function says this; -1 when there is none.
-int64_t FirstWith(Task& work, bool answer) {
-    Items* const self = Self(work);
+int64_t FirstWith(Task& task, bool answer) {
+    Items* const self = Self(task);
     for (size_t i = 0; i < self->slots.size(); i++)
-        if (Truth(Asked(work, self->slots[i], i)) == answer) return int64_t(i);
+        if (Truth(Asked(task, self->slots[i], i)) == answer) return int64_t(i);
     return -1;
 }
-int64_t LastWith(Task& work) {
-    Items* const self = Self(work);
+int64_t LastWith(Task& task) {
+    Items* const self = Self(task);
     for (size_t i = self->slots.size(); i--;)
-        if (i < self->slots.size() && Truth(Asked(work, self->slots[i], i))) return int64_t(i);
+        if (i < self->slots.size() && Truth(Asked(task, self->slots[i], i))) return int64_t(i);
     return -1;
 }
-Slot Element(const Task& work, int64_t index) {
-    const Items* const self = Self(work);
+Slot Element(const Task& task, int64_t index) {
+    const Items* const self = Self(task);
     return uint64_t(index) < self->slots.size() ? self->slots[size_t(index)] : Undefined;
 }
-Slot Some(Task& work) {
-    return AnyBool(FirstWith(work, true) >= 0);
+Slot Some(Task& task) {
+    return AnyBool(FirstWith(task, true) >= 0);
 }
-Slot Every(Task& work) {
-    return AnyBool(FirstWith(work, false) < 0);
+Slot Every(Task& task) {
+    return AnyBool(FirstWith(task, false) < 0);
 }
-Slot Find(Task& work) {
-    return Element(work, FirstWith(work, true));
+Slot Find(Task& task) {
+    return Element(task, FirstWith(task, true));
 }
-Slot FindIndex(Task& work) {
-    return Index(FirstWith(work, true));
+Slot FindIndex(Task& task) {
+    return Index(FirstWith(task, true));
 }
-Slot FindLast(Task& work) {
-    return Element(work, LastWith(work));
+Slot FindLast(Task& task) {
+    return Element(task, LastWith(task));
 }
-Slot FindLastIndex(Task& work) {
-    return Index(LastWith(work));
+Slot FindLastIndex(Task& task) {
+    return Index(LastWith(task));
 }
 template <bool Right>
-Slot Reduce(Task& work) {
-    Items* const self = Self(work);
+Slot Reduce(Task& task) {
+    Items* const self = Self(task);
     const size_t length = self->slots.size();
-    size_t done = work.count < 2;
+    size_t done = task.count < 2;
     if (done && !length) throw Error("'reduce' needs a first value for an empty array");
-    Items* const keeper = work.NewArray();
+    Items* const keeper = task.NewArray();
     const Held keep(keeper);
-    work.Add(keeper, done ? self->slots[Right ? length - 1 : 0] : work.Arg(1));
+    task.Add(keeper, done ? self->slots[Right ? length - 1 : 0] : task.Arg(1));
     for (; done < length && done < self->slots.size(); done++) {
         const size_t i = Right ? length - 1 - done : done;
         if (i < self->slots.size())
             keeper->slots[0] =
-                work.Ask(work.Arg(0), {keeper->slots[0], self->slots[i], RealSlot(double(i)), work.This()});
+                task.Ask(task.Arg(0), {keeper->slots[0], self->slots[i], RealSlot(double(i)), task.This()});
     }
     return keeper->slots[0];
 }
@@ -319,68 +321,68 @@ Slot Reduce(Task& work) {
 // ---- The same as copies
 
 template <Slot (*Change)(Task&)>
-Slot Copied(Task& work) {
-    const Items* const self = Self(work);
-    work.args[0] = Part(work, self, 0, Length(self));
-    Change(work);
-    return work.This();
+Slot Copied(Task& task) {
+    const Items* const self = Self(task);
+    task.args[0] = Part(task, self, 0, Length(self));
+    Change(task);
+    return task.This();
 }
-Slot With(Task& work) {
-    const Items* const self = Self(work);
-    double at = work.Whole(0);
+Slot With(Task& task) {
+    const Items* const self = Self(task);
+    double at = task.Whole(0);
     if (at < 0) at += double(self->slots.size());
     if (!(at >= 0 && at < double(self->slots.size()))) throw Error("The index is outside the array");
-    const Slot copy = Part(work, self, 0, Length(self));
-    As<Items>(copy)->slots[size_t(at)] = Fitting(self->type, work.Arg(1));
+    const Slot copy = Part(task, self, 0, Length(self));
+    As<Items>(copy)->slots[size_t(at)] = Fitting(self->type, task.Arg(1));
     return copy;
 }
 
 template <bool Names, bool Values>
-Slot Listed(Task& work) {
-    const Items* const self = Self(work);
-    Items* const list = work.NewArray();
+Slot Listed(Task& task) {
+    const Items* const self = Self(task);
+    Items* const list = task.NewArray();
     for (size_t i = 0; i < self->slots.size(); i++) {
         const Slot index = RealSlot(double(i));
-        work.Add(list, Names && Values ? work.Pair(index, self->slots[i]) : Names ? index : self->slots[i]);
+        task.Add(list, Names && Values ? task.Pair(index, self->slots[i]) : Names ? index : self->slots[i]);
     }
-    return work.Iterator(list);
+    return task.Iterator(list);
 }
 
 // ---- The class
 
 }  // namespace
 
-Slot ArrayFrom(Task& work) {
-    const Slot source = work.Arg(0);
+Slot ArrayFrom(Task& task) {
+    const Slot source = task.Arg(0);
     Items* list = nullptr;
     if (auto* const map = As<Map>(source);
-        map && !map->Look(static_cast<const Text*>(work.heap.Name(IteratorName).o))) {
+        map && !map->Look(static_cast<const Text*>(task.heap.Name(IteratorName).o))) {
         // {length: 5}
-        const double length = ToNumber(work.Get(source, "length"));
+        const double length = ToNumber(task.Get(source, "length"));
         if (!(length < 1e8)) throw Error("An array can't have this length");
-        list = work.heap.NewItems(&AnyArrayType, size_t(std::max(length, 0.0)));
+        list = task.heap.NewItems(&AnyArrayType, size_t(std::max(length, 0.0)));
         const Held keep(list);
         std::fill(list->slots.begin(), list->slots.end(), Undefined);
         for (size_t i = 0; i < list->slots.size(); i++)
-            list->slots[i] = work.machine.GetAnyItem(source, RealSlot(double(i)));
+            list->slots[i] = task.machine.GetAnyItem(source, RealSlot(double(i)));
     } else {
-        list = static_cast<Items*>(work.machine.List(source, false).o);
+        list = static_cast<Items*>(task.machine.List(source, false).o);
     }
-    if (!work.Has(1)) return AnyObject(list);
+    if (!task.Has(1)) return AnyObject(list);
     const Held keep(list);
     for (size_t i = 0; i < list->slots.size(); i++)
-        list->slots[i] = work.Ask(work.Arg(1), {list->slots[i], RealSlot(double(i))}, work.Arg(2));
+        list->slots[i] = task.Ask(task.Arg(1), {list->slots[i], RealSlot(double(i))}, task.Arg(2));
     return AnyObject(list);
 }
 namespace {
 
-Slot Of(Task& work) {
-    Items* const list = work.NewArray();
-    for (size_t i = 0; i < work.count; i++) work.Add(list, work.Arg(i));
+Slot Of(Task& task) {
+    Items* const list = task.NewArray();
+    for (size_t i = 0; i < task.count; i++) task.Add(list, task.Arg(i));
     return AnyObject(list);
 }
-Slot IsArray(Task& work) {
-    const auto* const items = As<Items>(work.Arg(0));
+Slot IsArray(Task& task) {
+    const auto* const items = As<Items>(task.Arg(0));
     return AnyBool(items && items->type->kind == Kind::Array && !IsTyped(items->type));
 }
 
@@ -428,11 +430,11 @@ constexpr Method OfClass[] = {{"from", ArrayFrom}, {"isArray", IsArray}, {"of", 
 
 constinit const Methods ArrayMethods = OfArrays, ArrayStatics = OfClass;
 
-Slot NewArrayOf(Task& work) {
-    if (work.count != 1 || !IsNumber(work.Arg(0))) return Of(work);
-    const double length = work.Arg(0).d;
+Slot NewArrayOf(Task& task) {
+    if (task.count != 1 || !IsNumber(task.Arg(0))) return Of(task);
+    const double length = task.Arg(0).d;
     if (!(length >= 0 && length < 1e9) || length != std::floor(length)) throw Error("An array can't have this length");
-    Items* const list = work.heap.NewItems(&AnyArrayType, size_t(length));
+    Items* const list = task.heap.NewItems(&AnyArrayType, size_t(length));
     std::fill(list->slots.begin(), list->slots.end(), Undefined);
     return AnyObject(list);
 }

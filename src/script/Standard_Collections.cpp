@@ -76,44 +76,44 @@ void Collection::Trace(Heap& heap) {
 
 namespace {
 
-Collection& Self(const Task& work, bool pairs) {
-    auto* const self = As<Collection>(work.This());
+Collection& Self(const Task& task, bool pairs) {
+    auto* const self = As<Collection>(task.This());
     if (!self || self->pairs != pairs) throw Error(pairs ? "This method needs a Map" : "This method needs a Set");
     return *self;
 }
-Collection& Either(const Task& work) {
-    auto* const self = As<Collection>(work.This());
+Collection& Either(const Task& task) {
+    auto* const self = As<Collection>(task.This());
     if (!self) throw Error("This method needs a Map or a Set");
     return *self;
 }
 
-Slot Get(Task& work) {
-    const auto* const entry = Self(work, true).Find(work.Arg(0));
+Slot Get(Task& task) {
+    const auto* const entry = Self(task, true).Find(task.Arg(0));
     return entry ? entry->value : Undefined;
 }
-Slot Put(Task& work) {
-    Self(work, true).Put(work.heap, work.Arg(0), work.Arg(1));
-    return work.This();
+Slot Put(Task& task) {
+    Self(task, true).Put(task.heap, task.Arg(0), task.Arg(1));
+    return task.This();
 }
-Slot AddTo(Task& work) {
-    Self(work, false).Put(work.heap, work.Arg(0), work.Arg(0));
-    return work.This();
+Slot AddTo(Task& task) {
+    Self(task, false).Put(task.heap, task.Arg(0), task.Arg(0));
+    return task.This();
 }
-Slot Has(Task& work) {
-    return AnyBool(Either(work).Find(work.Arg(0)) != nullptr);
+Slot Has(Task& task) {
+    return AnyBool(Either(task).Find(task.Arg(0)) != nullptr);
 }
-Slot Remove(Task& work) {
-    return AnyBool(Either(work).Delete(work.Arg(0)));
+Slot Remove(Task& task) {
+    return AnyBool(Either(task).Delete(task.Arg(0)));
 }
-Slot Clear(Task& work) {
-    Either(work).Clear();
+Slot Clear(Task& task) {
+    Either(task).Clear();
     return Undefined;
 }
-Slot Size(Task& work) {
-    return RealSlot(double(Either(work).Count()));
+Slot Size(Task& task) {
+    return RealSlot(double(Either(task).Count()));
 }
-Slot ForEach(Task& work) {
-    Collection& self = Either(work);
+Slot ForEach(Task& task) {
+    Collection& self = Either(task);
     struct Walk {
         explicit Walk(int& walks) : walks(walks) { walks++; }
         ~Walk() { walks--; }
@@ -121,57 +121,57 @@ Slot ForEach(Task& work) {
     } const walk(self.walks);
     for (size_t i = 0; i < self.entries.size(); i++) {  // may get more of them
         const Collection::Entry entry = self.entries[i];
-        if (!entry.gone) work.Ask(work.Arg(0), {entry.value, entry.key, work.This()}, work.Arg(1));
+        if (!entry.gone) task.Ask(task.Arg(0), {entry.value, entry.key, task.This()}, task.Arg(1));
     }
     return Undefined;
 }
 template <bool Keys, bool Values>
-Slot Listed(Task& work) {
-    const Collection& self = Either(work);
-    Items* const list = work.NewArray();
+Slot Listed(Task& task) {
+    const Collection& self = Either(task);
+    Items* const list = task.NewArray();
     for (const Collection::Entry& entry : self.entries)
         if (!entry.gone)
-            work.Add(list, Keys && Values ? work.Pair(entry.key, entry.value) : Keys ? entry.key : entry.value);
-    return work.Iterator(list);
+            task.Add(list, Keys && Values ? task.Pair(entry.key, entry.value) : Keys ? entry.key : entry.value);
+    return task.Iterator(list);
 }
 
 // With another set, or a map whose keys count.
 template <bool Both, bool First, bool Second>
-Slot Combined(Task& work) {
-    const Collection& self = Self(work, false);
-    auto* const other = As<Collection>(work.Arg(0));
+Slot Combined(Task& task) {
+    const Collection& self = Self(task, false);
+    auto* const other = As<Collection>(task.Arg(0));
     if (!other) throw Error("This method needs another Set");
-    auto* const made = work.heap.Make<Collection>(false);
+    auto* const made = task.heap.Make<Collection>(false);
     for (const Collection::Entry& entry : self.entries)
-        if (!entry.gone && (other->Find(entry.key) ? Both : First)) made->Put(work.heap, entry.key, entry.key);
+        if (!entry.gone && (other->Find(entry.key) ? Both : First)) made->Put(task.heap, entry.key, entry.key);
     for (const Collection::Entry& entry : other->entries)
         if (Second && !entry.gone && !const_cast<Collection&>(self).Find(entry.key))
-            made->Put(work.heap, entry.key, entry.key);
+            made->Put(task.heap, entry.key, entry.key);
     return AnyObject(made);
 }
 template <bool Swapped>
-Slot Within(Task& work) {
-    Collection *small = &Self(work, false), *large = As<Collection>(work.Arg(0));
+Slot Within(Task& task) {
+    Collection *small = &Self(task, false), *large = As<Collection>(task.Arg(0));
     if (!large) throw Error("This method needs another Set");
     if (Swapped) std::swap(small, large);
     return AnyBool(std::all_of(small->entries.begin(), small->entries.end(),
                                [&](const auto& entry) { return entry.gone || large->Find(entry.key); }));
 }
-Slot Disjoint(Task& work) {
-    const Slot common = Combined<true, false, false>(work);
+Slot Disjoint(Task& task) {
+    const Slot common = Combined<true, false, false>(task);
     return AnyBool(!As<Collection>(common)->Count());
 }
 
 // {even: [2, 4], odd: [1]} as a Map.
-Slot GroupBy(Task& work) {
-    auto* const groups = work.heap.Make<Collection>(true);
+Slot GroupBy(Task& task) {
+    auto* const groups = task.heap.Make<Collection>(true);
     const Held keep(groups);
-    auto* const list = static_cast<Items*>(work.machine.List(work.Arg(0), false).o);
+    auto* const list = static_cast<Items*>(task.machine.List(task.Arg(0), false).o);
     const Held keepList(list);
     for (size_t i = 0; i < list->slots.size(); i++) {
-        const Slot key = work.Ask(work.Arg(1), {list->slots[i], RealSlot(double(i))});
-        if (!groups->Find(key)) groups->Put(work.heap, key, AnyObject(work.NewArray()));
-        work.Add(As<Items>(groups->Find(key)->value), list->slots[i]);
+        const Slot key = task.Ask(task.Arg(1), {list->slots[i], RealSlot(double(i))});
+        if (!groups->Find(key)) groups->Put(task.heap, key, AnyObject(task.NewArray()));
+        task.Add(As<Items>(groups->Find(key)->value), list->slots[i]);
     }
     return AnyObject(groups);
 }
@@ -206,17 +206,17 @@ constexpr Method OfSets[] = {{"add", AddTo},
                              {IteratorName, Listed<false, true>}};
 constexpr Method OfMapClass[] = {{"groupBy", GroupBy}};
 
-Collection* Filled(const Task& work, bool pairs) {
-    auto* const made = work.heap.Make<Collection>(pairs);
-    if (!work.creates) throw Error(pairs ? "The class 'Map' needs 'new'" : "The class 'Set' needs 'new'");
-    if (Tag(work.Arg(0)) == TagNone) return made;
+Collection* Filled(const Task& task, bool pairs) {
+    auto* const made = task.heap.Make<Collection>(pairs);
+    if (!task.creates) throw Error(pairs ? "The class 'Map' needs 'new'" : "The class 'Set' needs 'new'");
+    if (Tag(task.Arg(0)) == TagNone) return made;
     const Held keep(made);
-    const auto* const list = static_cast<Items*>(work.machine.List(work.Arg(0), false).o);
+    const auto* const list = static_cast<Items*>(task.machine.List(task.Arg(0), false).o);
     for (const Slot slot : list->slots) {
         const auto* const pair = As<Items>(slot);
         if (pairs && (!pair || pair->type != &AnyArrayType)) throw Error("A Map is made of pairs: [[key, value], ...]");
         const auto part = [&](size_t i) { return i < pair->slots.size() ? pair->slots[i] : Undefined; };
-        made->Put(work.heap, pairs ? part(0) : slot, pairs ? part(1) : slot);
+        made->Put(task.heap, pairs ? part(0) : slot, pairs ? part(1) : slot);
     }
     return made;
 }
@@ -225,11 +225,11 @@ Collection* Filled(const Task& work, bool pairs) {
 
 constinit const Methods MapMethods = OfMaps, SetMethods = OfSets, MapStatics = OfMapClass;
 
-Slot NewMapOf(Task& work) {
-    return AnyObject(Filled(work, true));
+Slot NewMapOf(Task& task) {
+    return AnyObject(Filled(task, true));
 }
-Slot NewSetOf(Task& work) {
-    return AnyObject(Filled(work, false));
+Slot NewSetOf(Task& task) {
+    return AnyObject(Filled(task, false));
 }
 
 }  // namespace script

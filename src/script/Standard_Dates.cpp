@@ -205,39 +205,39 @@ private:
 
 // ---- Methods
 
-Moment& Self(const Task& work) {
-    auto* const self = As<Moment>(work.This());
+Moment& Self(const Task& task) {
+    auto* const self = As<Moment>(task.This());
     if (!self) throw Error("This method needs a Date");
     return *self;
 }
 
 template <Part Which, bool Local>
-Slot GetPart(Task& work) {
-    const double time = Self(work).time;
+Slot GetPart(Task& task) {
+    const double time = Self(task).time;
     return AnyNumber(time != time ? NAN : Split(Local ? ToLocal(time) : time)[Which]);
 }
 // The parts behind it may be given as well: setHours(10, 30).
 template <Part Which, bool Local>
-Slot SetPart(Task& work) {
-    Moment& self = Self(work);
+Slot SetPart(Task& task) {
+    Moment& self = Self(task);
     Fields fields = Split(Local ? ToLocal(self.time) : self.time);
     if (Which == Year && self.time != self.time) fields = {0, 0, 1};
     constexpr int last = Which <= DayOfMonth ? DayOfMonth : Millisecond;
-    for (int i = Which; i <= last && (i == Which || size_t(i - Which) < work.count); i++)
-        fields[size_t(i)] = work.Number(size_t(i - Which));
+    for (int i = Which; i <= last && (i == Which || size_t(i - Which) < task.count); i++)
+        fields[size_t(i)] = task.Number(size_t(i - Which));
     const double time = Join(fields);
     self.time = Local ? FromLocal(time) : time;
     return AnyNumber(self.time);
 }
-Slot GetTime(Task& work) {
-    return AnyNumber(Self(work).time);
+Slot GetTime(Task& task) {
+    return AnyNumber(Self(task).time);
 }
-Slot SetTime(Task& work) {
-    const double time = std::trunc(work.Number(0));
-    return AnyNumber(Self(work).time = std::abs(time) <= Latest ? time : NAN);
+Slot SetTime(Task& task) {
+    const double time = std::trunc(task.Number(0));
+    return AnyNumber(Self(task).time = std::abs(time) <= Latest ? time : NAN);
 }
-Slot GetOffset(Task& work) {
-    const double time = Self(work).time;
+Slot GetOffset(Task& task) {
+    const double time = Self(task).time;
     return AnyNumber(time == time ? -Offset(time) / 60000 + 0.0 : NAN);
 }
 
@@ -270,51 +270,51 @@ string LocaleTime(const Fields& at) {
 }
 
 template <string (*Write)(const Fields&)>
-Slot Written(Task& work) {
-    const double time = Self(work).time;
-    return work.NewText(time == time ? Write(Split(ToLocal(time))) : "Invalid Date");
+Slot Written(Task& task) {
+    const double time = Self(task).time;
+    return task.NewText(time == time ? Write(Split(ToLocal(time))) : "Invalid Date");
 }
 string LocaleBoth(const Fields& at) {
     return LocaleDate(at) + ", " + LocaleTime(at);
 }
-Slot ToText(Task& work) {
-    return work.NewText(MomentText(Self(work).time));
+Slot ToText(Task& task) {
+    return task.NewText(MomentText(Self(task).time));
 }
-Slot TimeText(Task& work) {
-    const double time = Self(work).time;
-    return work.NewText(time == time ? ClockText(Split(ToLocal(time))) + ZoneText(time) : "Invalid Date");
+Slot TimeText(Task& task) {
+    const double time = Self(task).time;
+    return task.NewText(time == time ? ClockText(Split(ToLocal(time))) + ZoneText(time) : "Invalid Date");
 }
-Slot UtcText(Task& work) {
-    const double time = Self(work).time;
-    if (time != time) return work.NewText("Invalid Date");
+Slot UtcText(Task& task) {
+    const double time = Self(task).time;
+    if (time != time) return task.NewText("Invalid Date");
     const Fields at = Split(time);
-    return work.NewText(string(Days[size_t(at[Weekday])]) + ", " + Digits(at[DayOfMonth], 2) + " " +
+    return task.NewText(string(Days[size_t(at[Weekday])]) + ", " + Digits(at[DayOfMonth], 2) + " " +
                         Months[size_t(at[Month])] + " " + Digits(at[Year], 4) + " " + ClockText(at) + " GMT");
 }
-Slot ToIso(Task& work) {
-    const double time = Self(work).time;
+Slot ToIso(Task& task) {
+    const double time = Self(task).time;
     if (time != time) throw Error("This date isn't valid");
-    return work.NewText(IsoText(time));
+    return task.NewText(IsoText(time));
 }
-Slot ToJson(Task& work) {
-    const double time = Self(work).time;
-    return time == time ? work.NewText(IsoText(time)) : Null;
+Slot ToJson(Task& task) {
+    const double time = Self(task).time;
+    return time == time ? task.NewText(IsoText(time)) : Null;
 }
 
-Fields Given(const Task& work) {
+Fields Given(const Task& task) {
     Fields fields{0, 0, 1};
-    for (size_t i = 0; i < std::min<size_t>(work.count, 7); i++) fields[i] = work.Number(i);
+    for (size_t i = 0; i < std::min<size_t>(task.count, 7); i++) fields[i] = task.Number(i);
     if (fields[Year] >= 0 && fields[Year] < 100) fields[Year] += 1900;
     return fields;
 }
 Slot NowOf(Task&) {
     return RealSlot(Now());
 }
-Slot Parse(Task& work) {
-    return AnyNumber(Reader(work.Text(0)).Run());
+Slot Parse(Task& task) {
+    return AnyNumber(Reader(task.Text(0)).Run());
 }
-Slot Utc(Task& work) {
-    return AnyNumber(Join(Given(work)));
+Slot Utc(Task& task) {
+    return AnyNumber(Join(Given(task)));
 }
 
 #define BOTH(name, part)                                                                                           \
@@ -356,18 +356,18 @@ string MomentText(double time) {
     return DateText(at) + " " + ClockText(at) + ZoneText(time);
 }
 
-Slot NewMoment(Task& work) {
-    if (!work.creates) return work.NewText(MomentText(Now()));
+Slot NewMoment(Task& task) {
+    if (!task.creates) return task.NewText(MomentText(Now()));
     double time = Now();
-    if (work.count > 1)
-        time = FromLocal(Join(Given(work)));
-    else if (const auto* const other = As<Moment>(work.Arg(0)))
+    if (task.count > 1)
+        time = FromLocal(Join(Given(task)));
+    else if (const auto* const other = As<Moment>(task.Arg(0)))
         time = other->time;
-    else if (IsText(work.Arg(0)))
-        time = Reader(work.Text(0)).Run();
-    else if (work.count)
-        time = std::trunc(work.Number(0));
-    return AnyObject(work.heap.Make<Moment>(std::abs(time) <= Latest ? time : NAN));
+    else if (IsText(task.Arg(0)))
+        time = Reader(task.Text(0)).Run();
+    else if (task.count)
+        time = std::trunc(task.Number(0));
+    return AnyObject(task.heap.Make<Moment>(std::abs(time) <= Latest ? time : NAN));
 }
 
 }  // namespace script

@@ -12,8 +12,8 @@ using Groups = std::vector<Pattern::Range>;
 
 constexpr size_t Longest = 1 << 28;
 
-Expression& Self(const Task& work) {
-    auto* const self = As<Expression>(work.This());
+Expression& Self(const Task& task) {
+    auto* const self = As<Expression>(task.This());
     if (!self) throw Error("This method needs a regular expression");
     return *self;
 }
@@ -21,8 +21,8 @@ Expression& Self(const Task& work) {
 // Goes from match to match. The text is one that the library can be trusted with.
 class Search {
 public:
-    Search(const Task& work, const Pattern& pattern, const Subject& subject)
-        : text(subject.text), work(work), pattern(pattern), subject(subject) {
+    Search(const Task& task, const Pattern& pattern, const Subject& subject)
+        : text(subject.text), task(task), pattern(pattern), subject(subject) {
         Object* const object = ObjectOf(subject.source);
         if (object && !object->sound) {
             text = ValidText(text, copy);
@@ -30,8 +30,8 @@ public:
         }
     }
     bool At(size_t from) {
-        work.machine.Tick(20);
-        if (!pattern.Find(text, from, groups, [&] { work.machine.Tick(100000); })) return false;
+        task.machine.Tick(20);
+        if (!pattern.Find(text, from, groups, [&] { task.machine.Tick(100000); })) return false;
         next = groups[0].end;
         if (groups[0].begin == groups[0].end)  // an empty match: go on behind the next character
             for (next++; next < text.size() && (text[next] & 0xC0) == 0x80;) next++;
@@ -40,7 +40,7 @@ public:
     bool Next() { return next <= text.size() && At(next); }
 
     Slot Group(size_t i) const {
-        return i < groups.size() && groups[i].found ? work.NewText(groups[i].In(text)) : Undefined;
+        return i < groups.size() && groups[i].found ? task.NewText(groups[i].In(text)) : Undefined;
     }
     // Counts on from the last one that was asked for.
     double Letter(size_t byte) {
@@ -52,19 +52,19 @@ public:
     }
     Slot Names() const {
         if (pattern.Names.empty()) return Undefined;
-        Map* const map = work.heap.NewMap();
+        Map* const map = task.heap.NewMap();
         for (const Pattern::Name& name : pattern.Names)
-            map->Put(work.heap, work.heap.NewText(name.name), Group(name.group));
+            map->Put(task.heap, task.heap.NewText(name.name), Group(name.group));
         return AnyObject(map);
     }
     // As "exec" gives it.
     Slot Match() {
-        Items* const match = work.NewArray();
-        for (size_t i = 0; i < groups.size(); i++) work.Add(match, Group(i));
-        Map* const more = work.machine.Properties(match);
-        more->Put(work.heap, "index", RealSlot(Letter(groups[0].begin)));
-        more->Put(work.heap, "input", subject.source);
-        more->Put(work.heap, "groups", Names());
+        Items* const match = task.NewArray();
+        for (size_t i = 0; i < groups.size(); i++) task.Add(match, Group(i));
+        Map* const more = task.machine.Properties(match);
+        more->Put(task.heap, "index", RealSlot(Letter(groups[0].begin)));
+        more->Put(task.heap, "input", subject.source);
+        more->Put(task.heap, "groups", Names());
         return AnyObject(match);
     }
 
@@ -72,7 +72,7 @@ public:
     Groups groups;
 
 private:
-    const Task& work;
+    const Task& task;
     const Pattern& pattern;
     const Subject& subject;
     string copy;
@@ -89,15 +89,15 @@ bool Step(Expression& self, const Subject& subject, Search& search) {
     if (goesOn) self.lastIndex = found ? search.Letter(search.groups[0].end) : 0;
     return found;
 }
-Slot Exec(Task& work) {
-    const Subject subject(work, work.Arg(0).bits == Undefined.bits ? work.NewText("undefined") : work.Arg(0));
-    Search search(work, *Self(work).pattern, subject);
-    return Step(Self(work), subject, search) ? search.Match() : Null;
+Slot Exec(Task& task) {
+    const Subject subject(task, 1);
+    Search search(task, *Self(task).pattern, subject);
+    return Step(Self(task), subject, search) ? search.Match() : Null;
 }
-Slot Test(Task& work) {
-    const Subject subject(work, work.Arg(0).bits == Undefined.bits ? work.NewText("undefined") : work.Arg(0));
-    Search search(work, *Self(work).pattern, subject);
-    return AnyBool(Step(Self(work), subject, search));
+Slot Test(Task& task) {
+    const Subject subject(task, 1);
+    Search search(task, *Self(task).pattern, subject);
+    return AnyBool(Step(Self(task), subject, search));
 }
 string SourceOf(const Pattern& pattern) {
     string source;
@@ -113,27 +113,27 @@ string SourceOf(const Pattern& pattern) {
     }
     return source.empty() ? "(?:)" : source;
 }
-Slot Source(Task& work) {
-    return work.NewText(SourceOf(*Self(work).pattern));
+Slot Source(Task& task) {
+    return task.NewText(SourceOf(*Self(task).pattern));
 }
-Slot FlagsOf(Task& work) {
-    string flags = Self(work).pattern->Flags;
+Slot FlagsOf(Task& task) {
+    string flags = Self(task).pattern->Flags;
     std::sort(flags.begin(), flags.end());
-    return work.NewText(flags);
+    return task.NewText(flags);
 }
-Slot ToText(Task& work) {
-    return work.NewText("/" + SourceOf(*Self(work).pattern) + "/" + string(View({.o = ObjectOf(FlagsOf(work))})));
+Slot ToText(Task& task) {
+    return task.NewText("/" + SourceOf(*Self(task).pattern) + "/" + string(View({.o = ObjectOf(FlagsOf(task))})));
 }
-Slot LastIndex(Task& work) {
-    return RealSlot(Self(work).lastIndex);
+Slot LastIndex(Task& task) {
+    return RealSlot(Self(task).lastIndex);
 }
-Slot SetLastIndex(Task& work) {
-    Self(work).lastIndex = work.Whole(0);
+Slot SetLastIndex(Task& task) {
+    Self(task).lastIndex = task.Whole(0);
     return Undefined;
 }
 template <char Flag>
-Slot HasFlag(Task& work) {
-    return AnyBool(Self(work).pattern->Has(Flag));
+Slot HasFlag(Task& task) {
+    return AnyBool(Self(task).pattern->Has(Flag));
 }
 constexpr Method OfExpressions[] = {{"exec", Exec},
                                     {"get dotAll", HasFlag<'s'>},
@@ -151,9 +151,9 @@ constexpr Method OfExpressions[] = {{"exec", Exec},
 
 // ---- Methods of texts
 
-std::shared_ptr<const Pattern> PatternOf(const Task& work, const char* flags) {
-    if (const auto* const expression = As<Expression>(work.Arg(0))) return expression->pattern;
-    return work.machine.PatternOf(work.Has(0) ? work.Text(0) : "", flags);
+std::shared_ptr<const Pattern> PatternOf(const Task& task, const char* flags) {
+    if (const auto* const expression = As<Expression>(task.Arg(0))) return expression->pattern;
+    return task.machine.PatternOf(task.Has(0) ? task.Text(0) : "", flags);
 }
 
 // "$1 $& $<name>" in the text that replaces a match.
@@ -191,15 +191,14 @@ void Insert(string& result, string_view with, string_view text, const Groups& gr
     }
 }
 
-Slot Replace(Task& work, bool all) {
-    const Subject subject(work);
-    work.args[0] = subject.source;  // stays alive while functions run
-    const bool expression = As<Expression>(work.Arg(0)), asks = As<Closure>(work.Arg(1));
+Slot Replace(Task& task, bool all) {
+    const Subject subject(task);
+    const bool expression = As<Expression>(task.Arg(0)), asks = As<Closure>(task.Arg(1));
     const std::shared_ptr<const Pattern> pattern =
-        expression ? PatternOf(work, "") : work.machine.PatternOf(Pattern::Escaped(work.Text(0)), "");
+        expression ? PatternOf(task, "") : task.machine.PatternOf(Pattern::Escaped(task.Text(0)), "");
     if (all && expression && !pattern->Has('g')) throw Error("'replaceAll' needs a regular expression with 'g'");
-    const string with = asks ? "" : work.Text(1);
-    Search search(work, *pattern, subject);
+    const string with = asks ? "" : task.Text(1);
+    Search search(task, *pattern, subject);
     string result;
     size_t done = 0;
     for (bool found = search.At(0); found; found = (all || pattern->Has('g')) && search.Next()) {
@@ -211,72 +210,73 @@ Slot Replace(Task& work, bool all) {
             values.push_back(RealSlot(search.Letter(match.begin)));
             values.push_back(subject.source);
             if (!pattern->Names.empty()) values.push_back(search.Names());
-            result += work.machine.TextOf(work.machine.CallBack(work.Arg(1), values.data(), values.size()));
+            result += task.machine.TextOf(task.machine.CallBack(task.Arg(1), values.data(), values.size()));
         } else {
             Insert(result, with, search.text, search.groups, pattern->Names);
         }
         if (result.size() > Longest) throw Error("This text gets too long");
         done = match.end;
     }
-    return work.NewText(result.append(search.text.substr(done)));
+    return task.NewText(result.append(search.text.substr(done)));
 }
 
 }  // namespace
 
 constinit const Methods ExpressionMethods = OfExpressions;
 
-Slot NewExpression(Task& work) {
-    const auto* const other = As<Expression>(work.Arg(0));
-    const string source = other ? other->pattern->Source : work.Has(0) ? work.Text(0) : "";
-    const string flags = work.Has(1) ? work.Text(1) : other ? other->pattern->Flags : "";
-    return AnyObject(work.heap.Make<Expression>(work.machine.PatternOf(source, flags)));
+Slot NewExpression(Task& task) {
+    const auto* const other = As<Expression>(task.Arg(0));
+    const string source = other ? other->pattern->Source : task.Has(0) ? task.Text(0) : "";
+    const string flags = task.Has(1) ? task.Text(1) : other ? other->pattern->Flags : "";
+    return AnyObject(task.heap.Make<Expression>(task.machine.PatternOf(source, flags)));
 }
 
-Slot TextMatch(Task& work) {
-    const Subject subject(work);
-    const std::shared_ptr<const Pattern> pattern = PatternOf(work, "");
-    Search search(work, *pattern, subject);
+Slot TextMatch(Task& task) {
+    const Subject subject(task);
+    const std::shared_ptr<const Pattern> pattern = PatternOf(task, "");
+    Search search(task, *pattern, subject);
     if (!pattern->Has('g')) return search.At(0) ? search.Match() : Null;
     if (!search.At(0)) return Null;
-    Items* const all = work.NewArray();
-    do work.Add(all, search.Group(0));
+    Items* const all = task.NewArray();
+    do task.Add(all, search.Group(0));
     while (search.Next());
     return AnyObject(all);
 }
-Slot TextMatchAll(Task& work) {
-    const Subject subject(work);
-    const std::shared_ptr<const Pattern> pattern = PatternOf(work, "g");
+Slot TextMatchAll(Task& task) {
+    const Subject subject(task);
+    const std::shared_ptr<const Pattern> pattern = PatternOf(task, "g");
     if (!pattern->Has('g')) throw Error("'matchAll' needs a regular expression with 'g'");
-    Search search(work, *pattern, subject);
-    Items* const all = work.NewArray();
-    for (bool found = search.At(0); found; found = search.Next()) work.Add(all, search.Match());
-    return work.Iterator(all);
+    Search search(task, *pattern, subject);
+    Items* const all = task.NewArray();
+    for (bool found = search.At(0); found; found = search.Next()) task.Add(all, search.Match());
+    return task.Iterator(all);
 }
-Slot TextReplace(Task& work) {
-    return Replace(work, false);
+Slot TextReplace(Task& task) {
+    return Replace(task, false);
 }
-Slot TextReplaceAll(Task& work) {
-    return Replace(work, true);
+Slot TextReplaceAll(Task& task) {
+    return Replace(task, true);
 }
-Slot TextSearch(Task& work) {
-    const Subject subject(work);
-    const std::shared_ptr<const Pattern> pattern = PatternOf(work, "");
-    Search search(work, *pattern, subject);
+Slot TextSearch(Task& task) {
+    const Subject subject(task);
+    const std::shared_ptr<const Pattern> pattern = PatternOf(task, "");
+    Search search(task, *pattern, subject);
     return RealSlot(search.At(0) ? search.Letter(search.groups[0].begin) : -1);
 }
 
-Slot TextSplit(Task& work) {
-    const Subject subject(work);
-    const double limit = work.Has(1) ? std::max(work.Whole(1), 0.0) : INFINITY;
-    Items* const parts = work.NewArray();
+Slot TextSplit(Task& task) {
+    const Subject subject(task);
+    const double limit = task.Has(1) ? std::max(task.Whole(1), 0.0) : INFINITY;
+    const string between = task.Has(0) && !As<Expression>(task.Arg(0)) ? task.Text(0) : "";
+    Items* const parts = task.NewArray();
     const auto add = [&](Slot part) {
-        if (double(parts->slots.size()) < limit) work.Add(parts, part);
+        if (double(parts->slots.size()) < limit) task.Add(parts, part);
     };
     string_view text = subject.text;
-    if (!work.Has(0)) {
+    if (!task.Has(0)) {
         add(subject.source);
-    } else if (const auto* const expression = As<Expression>(work.Arg(0))) {
-        Search search(work, *expression->pattern, subject);
+    } else if (const auto* const expression = As<Expression>(task.Arg(0))) {
+        Search search(task, *expression->pattern, subject);
         text = search.text;
         size_t done = 0;
         bool found = search.At(0);
@@ -285,25 +285,24 @@ Slot TextSplit(Task& work) {
              found = search.Next()) {
             const Pattern::Range match = search.groups[0];
             if (match.end == done) continue;  // an empty one where the part begins
-            add(work.NewText(text.substr(done, match.begin - done)));
+            add(task.NewText(text.substr(done, match.begin - done)));
             for (size_t i = 1; i < search.groups.size(); i++) add(search.Group(i));
             done = match.end;
         }
-        add(work.NewText(text.substr(done)));
+        add(task.NewText(text.substr(done)));
     } else {
-        const string between = work.Text(0);
         if (between.empty()) {
             for (; !text.empty() && double(parts->slots.size()) < limit;) {
                 const string_view letter = LetterRange(text, 0, 1);
-                add(work.NewText(letter));
+                add(task.NewText(letter));
                 text.remove_prefix(letter.size());
             }
             return AnyObject(parts);
         }
         for (size_t at; double(parts->slots.size()) < limit && (at = text.find(between)) != string_view::npos;
              text.remove_prefix(at + between.size()))
-            add(work.NewText(text.substr(0, at)));
-        add(work.NewText(text));
+            add(task.NewText(text.substr(0, at)));
+        add(task.NewText(text));
     }
     return AnyObject(parts);
 }

@@ -5,24 +5,24 @@
 namespace script {
 namespace {
 
-Slot Answer(Task& work, Slot value, bool done) {
+Slot Answer(Task& task, Slot value, bool done) {
     const Held keep(IsObject(value) ? ObjectOf(value) : nullptr);
-    Map* const map = work.heap.NewMap();
-    map->Put(work.heap, "value", value);
-    map->Put(work.heap, "done", AnyBool(done));
+    Map* const map = task.heap.NewMap();
+    map->Put(task.heap, "value", value);
+    map->Put(task.heap, "done", AnyBool(done));
     return AnyObject(map);
 }
 
 template <Paused::Go go>
-Slot GoOn(Task& work) {
-    auto* const paused = As<Paused>(work.This());
+Slot GoOn(Task& task) {
+    auto* const paused = As<Paused>(task.This());
     if (!paused) throw Error("This is no generator");
-    const Slot value = work.machine.GoOn(*paused, work.Arg(0), go);
-    return Answer(work, value, paused->done);
+    const Slot value = task.machine.GoOn(*paused, task.Arg(0), go);
+    return Answer(task, value, paused->done);
 }
 
-Slot Itself(Task& work) {
-    return work.This();
+Slot Itself(Task& task) {
+    return task.This();
 }
 
 constexpr Method OfGenerators[] = {{"next", GoOn<Paused::Next>},
@@ -51,7 +51,7 @@ Slot Machine::NewPaused(const Function& function, const Slot* args, size_t count
 
 // Runs it up to its next "yield", or to its end.
 Slot Machine::GoOn(Paused& paused, Slot value, int64_t go) {
-    if (paused.running) throw Error("This generator is at work already");
+    if (paused.running) throw Error("This generator is at task already");
     const bool begins = paused.at == paused.function->code.data();
     if (!paused.done && begins && go != Paused::Next) paused.done = true;
     if (paused.done) {
@@ -129,8 +129,9 @@ bool Machine::NextItem(Slot iterable, Slot& position, Slot& value) {
     const Slot iterator = AnyObject(iterable.o);
     const Slot step = CallBack(GetAny(iterator, heap.Name("next")), nullptr, 0, iterator);
     const Held keep(IsObject(step) ? ObjectOf(step) : nullptr);
+    const bool done = Truth(GetAny(step, heap.Name("done")));
     value = GetAny(step, heap.Name("value"));
-    return !Truth(GetAny(step, heap.Name("done")));
+    return !done;
 }
 
 // The first of them as an array: a generator may have no end.

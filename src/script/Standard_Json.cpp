@@ -16,7 +16,7 @@ constexpr size_t Longest = 1 << 28;
 
 class Reader {
 public:
-    Reader(const Task& work, string_view text) : work(work), text(text) {}
+    Reader(const Task& task, string_view text) : task(task), text(text) {}
 
     Slot Run() {
         const Slot value = Value();
@@ -51,7 +51,7 @@ private:
         if (++depth > 500) throw Error("This JSON text is nested too deeply");
         const Slot value = c == '{'   ? ObjectOf()
                            : c == '[' ? Array()
-                           : c == '"' ? work.NewText(Quoted())
+                           : c == '"' ? task.NewText(Quoted())
                            : c == 't' ? Word("true", AnyBool(true))
                            : c == 'f' ? Word("false", AnyBool(false))
                            : c == 'n' ? Word("null", Null)
@@ -77,7 +77,7 @@ private:
             if (at < text.size() && (text[at] == '+' || text[at] == '-')) at++;
             digits();
         }
-        return AnyNumber(ToNumber(work.NewText(text.substr(start, at - start))));
+        return AnyNumber(ToNumber(task.NewText(text.substr(start, at - start))));
     }
     unsigned Hex() {
         unsigned code = 0;
@@ -116,59 +116,60 @@ private:
         return result;
     }
     Slot Array() {
-        Items* const list = work.NewArray();
+        Items* const list = task.NewArray();
         at++;
         if (Take(']')) return AnyObject(list);
-        do work.Add(list, Value());
+        do task.Add(list, Value());
         while (Take(','));
         if (!Take(']')) Fail();
         return AnyObject(list);
     }
     Slot ObjectOf() {
-        Map* const map = work.heap.NewMap();
+        Map* const map = task.heap.NewMap();
         at++;
         if (Take('}')) return AnyObject(map);
         do {
             if (Peek() != '"') Fail();
-            const Slot name = work.heap.NewText(Quoted());
+            const Slot name = task.heap.NewText(Quoted());
             if (!Take(':')) Fail();
-            map->Put(work.heap, name, Value());
+            map->Put(task.heap, name, Value());
         } while (Take(','));
         if (!Take('}')) Fail();
         return AnyObject(map);
     }
 
-    const Task& work;
+    const Task& task;
     const string_view text;
     size_t at = 0;
     int depth = 0;
 };
 
 // Asks the script's function about every value, the inner ones first.
-Slot Revived(const Task& work, Slot holder, Slot name) {
-    const Slot value = work.machine.GetAnyItem(holder, name);
+Slot Revived(const Task& task, Slot holder, Slot name) {
+    const Slot value = task.machine.GetAnyItem(holder, name);
     if (IsObject(value) && !IsText(value)) {
-        const Nested nested(work.machine, ObjectOf(value));
-        auto* const names = static_cast<Items*>(work.machine.List(value, true).o);
+        const Nested nested(task.machine, ObjectOf(value));
+        const Held keepValue(ObjectOf(value));
+        auto* const names = static_cast<Items*>(task.machine.List(value, true).o);
         const Held keep(names);
         for (const Slot one : names->slots) {
-            const Slot changed = Revived(work, value, one);
+            const Slot changed = Revived(task, value, one);
             if (changed.bits == Undefined.bits)
-                work.machine.Delete(value, one);
+                task.machine.Delete(value, one);
             else
-                work.machine.SetAnyItem(value, one, changed);
+                task.machine.SetAnyItem(value, one, changed);
         }
     }
-    return work.Ask(work.Arg(1), {IsText(name) ? name : work.NewText(work.machine.TextOf(name)), value}, holder);
+    return task.Ask(task.Arg(1), {IsText(name) ? name : task.NewText(task.machine.TextOf(name)), value}, holder);
 }
-Slot Parse(Task& work) {
-    const string text = work.Text(0);
-    const Slot value = Reader(work, text).Run();
-    if (!As<Closure>(work.Arg(1))) return value;
-    Map* const holder = work.heap.NewMap();
+Slot Parse(Task& task) {
+    const string text = task.Text(0);
+    const Slot value = Reader(task, text).Run();
+    if (!As<Closure>(task.Arg(1))) return value;
+    Map* const holder = task.heap.NewMap();
     const Held keep(holder);
-    holder->Put(work.heap, "", value);
-    return Revived(work, AnyObject(holder), AnyObject(nullptr));
+    holder->Put(task.heap, "", value);
+    return Revived(task, AnyObject(holder), AnyObject(nullptr));
 }
 
 // ---- Writing
@@ -193,23 +194,24 @@ void Quote(string& to, string_view text) {
 
 class Writer {
 public:
-    explicit Writer(const Task& work) : work(work) {
-        if (As<Closure>(work.Arg(1))) function = work.Arg(1);
-        if (const auto* const names = As<Items>(work.Arg(1)))
-            for (const Slot name : names->slots) only.push_back(work.machine.TextOf(name));
-        limited = As<Items>(work.Arg(1));
-        if (IsNumber(work.Arg(2))) step = string(size_t(std::clamp(work.Whole(2), 0.0, 10.0)), ' ');
-        if (IsText(work.Arg(2))) step = LetterRange(work.Text(2), 0, 10);
+    explicit Writer(const Task& task) : task(task) {
+        if (As<Closure>(task.Arg(1))) function = task.Arg(1);
+        if (const auto* const names = As<Items>(task.Arg(1)))
+            for (const Slot name : names->slots) only.push_back(task.machine.TextOf(name));
+        limited = As<Items>(task.Arg(1));
+        if (IsNumber(task.Arg(2))) step = string(size_t(std::clamp(task.Whole(2), 0.0, 10.0)), ' ');
+        if (IsText(task.Arg(2))) step = LetterRange(task.Text(2), 0, 10);
     }
 
     // False: there is nothing to write for this value.
     bool Value(Slot holder, string_view name, Slot value) {
-        const Slot key = work.NewText(name);
+        const Slot key = task.NewText(name);
+        const Held keepKey(ObjectOf(key)), keepValue(IsObject(value) ? ObjectOf(value) : nullptr);
         if (IsObject(value) && !IsText(value)) {
-            const Slot method = work.Get(value, "toJSON");
-            if (As<Closure>(method)) value = work.Ask(method, {key}, value);
+            const Slot method = task.Get(value, "toJSON");
+            if (As<Closure>(method)) value = task.Ask(method, {key}, value);
         }
-        if (function.bits != Undefined.bits) value = work.Ask(function, {key, value}, holder);
+        if (function.bits != Undefined.bits) value = task.Ask(function, {key, value}, holder);
         if (IsNumber(value)) {
             text += std::isfinite(value.d) ? ExactNumber(value.d) : "null";
         } else if (IsText(value)) {
@@ -229,17 +231,17 @@ public:
 
 private:
     void Inner(Slot value) {
-        const Nested nested(work.machine, ObjectOf(value));
+        const Nested nested(task.machine, ObjectOf(value));
         if (nested.again) throw Error("JSON can't have an object that holds itself");
         const auto* const items = As<Items>(value);
         const bool list = items && items->type->element && !IsTyped(items->type);
-        Items* const names = static_cast<Items*>(work.machine.List(value, true).o);
+        Items* const names = static_cast<Items*>(task.machine.List(value, true).o);
         const Held keep(names);
         bool first = true;
         text += list ? '[' : '{';
         indent += step;
         for (size_t i = 0; i < names->slots.size(); i++) {
-            const string name = work.machine.TextOf(names->slots[i]);
+            const string name = task.machine.TextOf(names->slots[i]);
             if (!list && limited && std::find(only.begin(), only.end(), name) == only.end()) continue;
             if (!list && !OwnedBy(value, name)) continue;
             const size_t before = text.size();
@@ -249,7 +251,7 @@ private:
                 Quote(text, name);
                 text += step.empty() ? ":" : ": ";
             }
-            const bool written = Value(value, name, work.machine.GetAnyItem(value, names->slots[i]));
+            const bool written = Value(value, name, task.machine.GetAnyItem(value, names->slots[i]));
             if (!written && list) text += "null";
             if (!written && !list)
                 text.resize(before);
@@ -265,26 +267,26 @@ private:
         return !map || map->Find(name);
     }
 
-    const Task& work;
+    const Task& task;
     Slot function = Undefined;
     std::vector<string> only;
     bool limited;
     string step, indent;
 };
 
-Slot Stringify(Task& work) {
-    Writer writer(work);
-    Map* const holder = work.heap.NewMap();
+Slot Stringify(Task& task) {
+    Writer writer(task);
+    Map* const holder = task.heap.NewMap();
     const Held keep(holder);
-    holder->Put(work.heap, "", work.Arg(0));
-    return writer.Value(AnyObject(holder), "", work.Arg(0)) ? work.NewText(writer.text) : Undefined;
+    holder->Put(task.heap, "", task.Arg(0));
+    return writer.Value(AnyObject(holder), "", task.Arg(0)) ? task.NewText(writer.text) : Undefined;
 }
 
 constexpr Method OfJson[] = {{"parse", Parse}, {"stringify", Stringify}};
 
 // ---- console
 
-string Inside(const Task& work, Slot value, int depth);
+string Inside(const Task& task, Slot value, int depth);
 
 // "{ a: 1, b: 'x' }", in lines of their own when that gets long.
 string Bracketed(string_view open, const std::vector<string>& parts, string_view close, int depth) {
@@ -302,8 +304,8 @@ string Bracketed(string_view open, const std::vector<string>& parts, string_view
     return text + (lines ? margin : " ") + string(close);
 }
 
-string Members(const Task& work, Slot value, int depth) {
-    const Nested nested(work.machine, ObjectOf(value));
+string Members(const Task& task, Slot value, int depth) {
+    const Nested nested(task.machine, ObjectOf(value));
     if (nested.again) return "[Circular *1]";
     std::vector<string> parts;
     const auto* const items = As<Items>(value);
@@ -311,7 +313,7 @@ string Members(const Task& work, Slot value, int depth) {
         if (depth > 2) return "[Array]";
         const size_t count = items->slots.size();
         for (size_t i = 0; i < std::min<size_t>(count, 100); i++)
-            parts.push_back(Inside(work, work.machine.GetAnyItem(value, RealSlot(double(i))), depth + 1));
+            parts.push_back(Inside(task, task.machine.GetAnyItem(value, RealSlot(double(i))), depth + 1));
         if (count > 100) parts.push_back("... " + std::to_string(count - 100) + " more items");
         const string name = IsTyped(items->type) ? items->type->name + "(" + std::to_string(count) + ") " : "";
         return Bracketed(name + "[", parts, "]", depth);
@@ -319,12 +321,12 @@ string Members(const Task& work, Slot value, int depth) {
     if (const auto* const collection = As<Collection>(value)) {
         for (const Collection::Entry& entry : collection->entries)
             if (!entry.gone && parts.size() < 100)
-                parts.push_back(Inside(work, entry.key, depth + 1) +
-                                (collection->pairs ? " => " + Inside(work, entry.value, depth + 1) : ""));
+                parts.push_back(Inside(task, entry.key, depth + 1) +
+                                (collection->pairs ? " => " + Inside(task, entry.value, depth + 1) : ""));
         return Bracketed((collection->pairs ? "Map(" : "Set(") + std::to_string(collection->Count()) + ") {", parts,
                          "}", depth);
     }
-    const Slot type = work.Get(value, "constructor");
+    const Slot type = task.Get(value, "constructor");
     string name = As<Closure>(type) ? As<Closure>(type)->function->entry : "";
     name = name.empty() || name == "Object" ? "" : name + " ";
     if (depth > 2) return "[" + (name.empty() ? "Object" : name.substr(0, name.size() - 1)) + "]";
@@ -335,12 +337,12 @@ string Members(const Task& work, Slot value, int depth) {
             const bool plain =
                 std::all_of(key.begin(), key.end(), [](char c) { return isalnum(uint8_t(c)) || c == '_'; });
             parts.push_back((plain ? string(key) : "'" + string(key) + "'") + ": " +
-                            (entry->flags & Map::Accessor ? "[Getter/Setter]" : Inside(work, entry->value, depth + 1)));
+                            (entry->flags & Map::Accessor ? "[Getter/Setter]" : Inside(task, entry->value, depth + 1)));
         }
     return Bracketed(name + "{", parts, "}", depth);
 }
 
-string Inside(const Task& work, Slot value, int depth) {
+string Inside(const Task& task, Slot value, int depth) {
     if (IsText(value)) {
         const string text = script::ToText(value);
         return text.find('\'') == string::npos ? "'" + text + "'" : "\"" + text + "\"";
@@ -353,19 +355,19 @@ string Inside(const Task& work, Slot value, int depth) {
     }
     const auto* const map = As<Map>(value);
     const bool error = map && const_cast<Map*>(map)->Find("message");
-    if (!IsObject(value) || As<Expression>(value) || error) return work.machine.TextOf(value);
+    if (!IsObject(value) || As<Expression>(value) || error) return task.machine.TextOf(value);
     if (const auto* const moment = As<Moment>(value))
-        return moment->time == moment->time ? work.machine.TextOf(work.Ask(work.Get(value, "toISOString"), {}, value))
+        return moment->time == moment->time ? task.machine.TextOf(task.Ask(task.Get(value, "toISOString"), {}, value))
                                             : "Invalid Date";
-    return Members(work, value, depth);
+    return Members(task, value, depth);
 }
 
-Slot Log(Task& work) {
+Slot Log(Task& task) {
     string line;
-    for (size_t i = 0; i < work.count; i++)
-        line += (i ? " " : "") + (IsText(work.Arg(i)) ? work.Text(i) : Inside(work, work.Arg(i), 0));
-    const Slot print = work.machine.Global(PrintGlobal);
-    if (As<Closure>(print)) work.Ask(print, {work.NewText(line)});
+    for (size_t i = 0; i < task.count; i++)
+        line += (i ? " " : "") + (IsText(task.Arg(i)) ? task.Text(i) : Inside(task, task.Arg(i), 0));
+    const Slot print = task.machine.Global(PrintGlobal);
+    if (As<Closure>(print)) task.Ask(print, {task.NewText(line)});
     return Undefined;
 }
 constexpr Method OfConsole[] = {{"debug", Log}, {"error", Log}, {"info", Log}, {"log", Log}, {"warn", Log}};

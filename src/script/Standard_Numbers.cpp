@@ -115,45 +115,45 @@ string InBase(double value, int base) {
     return (value < 0 ? "-" : "") + text + (behind.empty() ? "" : ".") + behind;
 }
 
-int Digits(const Task& work, double low, double high, const char* method) {
-    const double digits = work.Whole(0);
+int Digits(const Task& task, double low, double high, const char* method) {
+    const double digits = task.Whole(0);
     if (!(digits >= low && digits <= high))
         throw Error("'" + string(method) + "' needs " + NumberText(low) + " to " + NumberText(high) + " digits");
     return int(digits);
 }
 
-double Self(const Task& work) {
-    if (!IsNumber(work.This())) throw Error("This method needs a number");
-    return work.This().d + 0.0;  // -0 is written as 0
+double Self(const Task& task) {
+    if (!IsNumber(task.This())) throw Error("This method needs a number");
+    return task.This().d + 0.0;  // -0 is written as 0
 }
 
-Slot ToFixed(Task& work) {
-    return work.NewText(Fixed(Self(work), Digits(work, 0, 100, "toFixed")));
+Slot ToFixed(Task& task) {
+    return task.NewText(Fixed(Self(task), Digits(task, 0, 100, "toFixed")));
 }
-Slot ToPrecision(Task& work) {
-    const double value = Self(work);
-    if (!work.Has(0) || !std::isfinite(value)) return work.NewText(ExactNumber(value));
-    const int digits = Digits(work, 1, 100, "toPrecision");
+Slot ToPrecision(Task& task) {
+    const double value = Self(task);
+    if (!task.Has(0) || !std::isfinite(value)) return task.NewText(ExactNumber(value));
+    const int digits = Digits(task, 1, 100, "toPrecision");
     const Decimal number = Rounded(value, digits - 1, false);
-    return work.NewText(number.exponent < -6 || number.exponent >= digits ? Scientific(number) : Plain(number));
+    return task.NewText(number.exponent < -6 || number.exponent >= digits ? Scientific(number) : Plain(number));
 }
-Slot ToExponential(Task& work) {
-    const double value = Self(work);
-    if (!std::isfinite(value)) return work.NewText(ExactNumber(value));
-    return work.NewText(
-        Scientific(work.Has(0) ? Rounded(value, Digits(work, 0, 100, "toExponential"), false) : Shortest(value)));
+Slot ToExponential(Task& task) {
+    const double value = Self(task);
+    if (!std::isfinite(value)) return task.NewText(ExactNumber(value));
+    return task.NewText(
+        Scientific(task.Has(0) ? Rounded(value, Digits(task, 0, 100, "toExponential"), false) : Shortest(value)));
 }
-Slot NumberToText(Task& work) {
-    const double base = work.Whole(0, 10);
+Slot NumberToText(Task& task) {
+    const double base = task.Whole(0, 10);
     if (!(base >= 2 && base <= 36)) throw Error("'toString' needs a base from 2 to 36");
-    const double value = Self(work);
-    return work.NewText(base == 10 || !std::isfinite(value) ? ExactNumber(value) : InBase(value, int(base)));
+    const double value = Self(task);
+    return task.NewText(base == 10 || !std::isfinite(value) ? ExactNumber(value) : InBase(value, int(base)));
 }
-Slot ToLocaleText(Task& work) {  // 1,234.5
-    const double value = Self(work);
-    if (!std::isfinite(value) || std::abs(value) >= 1e21) return work.NewText(ExactNumber(value));
+Slot ToLocaleText(Task& task) {  // 1,234.5
+    const double value = Self(task);
+    if (!std::isfinite(value) || std::abs(value) >= 1e21) return task.NewText(ExactNumber(value));
     const auto option = [&](const char* name, double missing) {
-        const Slot given = IsObject(work.Arg(1)) ? work.Get(work.Arg(1), name) : Undefined;
+        const Slot given = IsObject(task.Arg(1)) ? task.Get(task.Arg(1), name) : Undefined;
         return given.bits == Undefined.bits ? missing : std::clamp(ToNumber(given), 0.0, 20.0);
     };
     const int least = int(option("minimumFractionDigits", 0));
@@ -162,38 +162,38 @@ Slot ToLocaleText(Task& work) {  // 1,234.5
     while (point < text.size() && text.size() > point + 1 + size_t(least) && text.back() == '0') text.pop_back();
     if (text.ends_with('.')) text.pop_back();
     for (size_t at = std::min(point, text.size()); at > 3 + size_t(text[0] == '-');) text.insert(at -= 3, ",");
-    return work.NewText(text);
+    return task.NewText(text);
 }
-Slot Itself(Task& work) {
-    return work.This();
+Slot Itself(Task& task) {
+    return task.This();
 }
 
-Slot IsWhole(Task& work) {
-    const Slot value = work.Arg(0);
+Slot IsWhole(Task& task) {
+    const Slot value = task.Arg(0);
     return AnyBool(IsNumber(value) && std::isfinite(value.d) && value.d == std::trunc(value.d));
 }
-Slot IsSafe(Task& work) {
-    return AnyBool(IsWhole(work).bits & 1 && std::abs(work.Arg(0).d) < 0x1p53);
+Slot IsSafe(Task& task) {
+    return AnyBool(IsWhole(task).bits & 1 && std::abs(task.Arg(0).d) < 0x1p53);
 }
-Slot IsFiniteNumber(Task& work) {
-    return AnyBool(IsNumber(work.Arg(0)) && std::isfinite(work.Arg(0).d));
+Slot IsFiniteNumber(Task& task) {
+    return AnyBool(IsNumber(task.Arg(0)) && std::isfinite(task.Arg(0).d));
 }
-Slot IsNotNumber(Task& work) {
-    return AnyBool(IsNumber(work.Arg(0)) && std::isnan(work.Arg(0).d));
+Slot IsNotNumber(Task& task) {
+    return AnyBool(IsNumber(task.Arg(0)) && std::isnan(task.Arg(0).d));
 }
-Slot IsFinite(Task& work) {
-    return AnyBool(std::isfinite(work.Number(0)));
+Slot IsFinite(Task& task) {
+    return AnyBool(std::isfinite(task.Number(0)));
 }
-Slot IsNaN(Task& work) {
-    return AnyBool(std::isnan(work.Number(0)));
+Slot IsNaN(Task& task) {
+    return AnyBool(std::isnan(task.Number(0)));
 }
 
 string_view WithoutBlanks(string_view text) {
     while (!text.empty() && uint8_t(text.front()) <= ' ') text.remove_prefix(1);
     return text;
 }
-Slot ParseFloat(Task& work) {  // reads as far as there is a number
-    const string given = work.Text(0);
+Slot ParseFloat(Task& task) {  // reads as far as there is a number
+    const string given = task.Text(0);
     string_view text = WithoutBlanks(given);
     const bool negative = text.starts_with('-');
     if (negative || text.starts_with('+')) text.remove_prefix(1);
@@ -205,12 +205,12 @@ Slot ParseFloat(Task& work) {  // reads as far as there is a number
     if (problem == std::errc::invalid_argument) value = NAN;
     return AnyNumber(negative ? -value : value);
 }
-Slot ParseInt(Task& work) {
-    const string given = work.Text(0);
+Slot ParseInt(Task& task) {
+    const string given = task.Text(0);
     string_view text = WithoutBlanks(given);
     const bool negative = text.starts_with('-');
     if (negative || text.starts_with('+')) text.remove_prefix(1);
-    double base = work.Whole(1);
+    double base = task.Whole(1);
     const bool hex = text.starts_with("0x") || text.starts_with("0X");
     if (hex && (base == 0 || base == 16)) text.remove_prefix(2), base = 16;
     if (base == 0) base = 10;
@@ -258,13 +258,13 @@ double Smaller(double x, double y) {
     return x != x || y != y ? NAN : std::min(x, y);
 }
 
-Slot Distance(Task& work) {
+Slot Distance(Task& task) {
     double largest = 0, sum = 0, lost = 0;
-    for (size_t i = 0; i < work.count; i++) largest = std::max(largest, std::abs(work.Number(i)));
+    for (size_t i = 0; i < task.count; i++) largest = std::max(largest, std::abs(task.Number(i)));
     if (std::isinf(largest)) return RealSlot(largest);
     if (largest == 0) largest = 1;
-    for (size_t i = 0; i < work.count; i++) {
-        const double part = work.Number(i) / largest, more = part * part - lost, next = sum + more;
+    for (size_t i = 0; i < task.count; i++) {
+        const double part = task.Number(i) / largest, more = part * part - lost, next = sum + more;
         lost = next - sum - more;
         sum = next;
     }
@@ -281,19 +281,19 @@ struct MathFunction {
 template <double (*F)(double)>
 constexpr MathFunction One(const char* name) {
     return {name, 1, [](Call& call) { call.args[0].d = F(call.args[0].d); },
-            [](Task& work) { return AnyNumber(F(work.Number(0))); }};
+            [](Task& task) { return AnyNumber(F(task.Number(0))); }};
 }
 template <double (*F)(double, double)>
 constexpr MathFunction Two(const char* name) {
     return {name, 2, [](Call& call) { call.args[0].d = F(call.args[0].d, call.args[1].d); },
-            [](Task& work) { return AnyNumber(F(work.Number(0), work.Number(1))); }};
+            [](Task& task) { return AnyNumber(F(task.Number(0), task.Number(1))); }};
 }
 template <double (*F)(double, double), int First>  // of any number of values
 constexpr MathFunction Many(const char* name) {
     MathFunction function = Two<F>(name);
-    function.run = [](Task& work) {
+    function.run = [](Task& task) {
         double result = First * INFINITY;
-        for (size_t i = 0; i < work.count; i++) result = F(result, work.Number(i));
+        for (size_t i = 0; i < task.count; i++) result = F(result, task.Number(i));
         return AnyNumber(result);
     };
     return function;
@@ -342,11 +342,11 @@ string ExactNumber(double value) {
     return number.exponent < -6 || number.exponent >= 21 ? Scientific(number) : Plain(number);
 }
 
-Slot NewNumberOf(Task& work) {
-    return work.count ? AnyNumber(ToNumber(work.Arg(0))) : RealSlot(0);
+Slot NewNumberOf(Task& task) {
+    return task.count ? AnyNumber(ToNumber(task.Arg(0))) : RealSlot(0);
 }
-Slot NewBooleanOf(Task& work) {
-    return AnyBool(Truth(work.Arg(0)));
+Slot NewBooleanOf(Task& task) {
+    return AnyBool(Truth(task.Arg(0)));
 }
 
 void RegisterMath(TScriptCompiler& compiler) {

@@ -16,80 +16,80 @@ using std::string_view;
 constexpr size_t Longest = 1 << 28;
 
 // A position from 0 to the length; negative ones are 0.
-int64_t Inside(const Task& work, size_t i, int64_t length, int64_t missing) {
-    return int64_t(std::clamp(work.Whole(i, double(missing)), 0.0, double(length)));
+int64_t Inside(const Task& task, size_t i, int64_t length, int64_t missing) {
+    return int64_t(std::clamp(task.Whole(i, double(missing)), 0.0, double(length)));
 }
-string Searched(const Task& work) {
-    if (As<Expression>(work.Arg(0))) throw Error("This method needs a text, not a regular expression");
-    return work.Text(0);
+string Searched(const Task& task) {
+    if (As<Expression>(task.Arg(0))) throw Error("This method needs a text, not a regular expression");
+    return task.Text(0);
 }
 
-Slot At(Task& work) {
-    const Subject self(work);
-    double at = work.Whole(0);
+Slot At(Task& task) {
+    const Subject self(task);
+    double at = task.Whole(0);
     if (at < 0) at += double(self.length);
     if (!(at >= 0 && at < double(self.length))) return Undefined;
-    return work.NewText(self.Part(int64_t(at), int64_t(at) + 1));
+    return task.NewText(self.Part(int64_t(at), int64_t(at) + 1));
 }
-Slot CharAt(Task& work) {
-    const Subject self(work);
-    const double at = work.Whole(0);
-    return work.NewText(at >= 0 && at < double(self.length) ? self.Part(int64_t(at), int64_t(at) + 1) : "");
+Slot CharAt(Task& task) {
+    const Subject self(task);
+    const double at = task.Whole(0);
+    return task.NewText(at >= 0 && at < double(self.length) ? self.Part(int64_t(at), int64_t(at) + 1) : "");
 }
-Slot CodeAt(Task& work) {
-    const Subject self(work);
-    const double at = work.Whole(0);
+Slot CodeAt(Task& task) {
+    const Subject self(task);
+    const double at = task.Whole(0);
     if (!(at >= 0 && at < double(self.length))) return AnyNumber(NAN);
     return RealSlot(LetterCode(self.Part(int64_t(at), int64_t(at) + 1)));
 }
-Slot CodePointAt(Task& work) {
-    const Slot code = CodeAt(work);
+Slot CodePointAt(Task& task) {
+    const Slot code = CodeAt(task);
     return code.d == code.d ? code : Undefined;
 }
-Slot IndexOf(Task& work) {
-    const Subject self(work);
-    const string searched = Searched(work);
-    return self.LetterOf(self.text.find(searched, self.ByteAt(Inside(work, 1, self.length, 0))));
+Slot IndexOf(Task& task) {
+    const Subject self(task);
+    const string searched = Searched(task);
+    return self.LetterOf(self.text.find(searched, self.ByteAt(Inside(task, 1, self.length, 0))));
 }
-Slot LastIndexOf(Task& work) {
-    const Subject self(work);
-    const string searched = Searched(work);
-    const double last = work.Number(1);
-    const int64_t from = last == last ? Inside(work, 1, self.length, 0) : self.length;
+Slot LastIndexOf(Task& task) {
+    const Subject self(task);
+    const string searched = Searched(task);
+    const double last = task.Number(1);
+    const int64_t from = last == last ? Inside(task, 1, self.length, 0) : self.length;
     return self.LetterOf(self.text.rfind(searched, self.ByteAt(from)));
 }
-Slot Includes(Task& work) {
-    return AnyBool(IndexOf(work).d >= 0);
+Slot Includes(Task& task) {
+    return AnyBool(IndexOf(task).d >= 0);
 }
-Slot StartsWith(Task& work) {
-    const Subject self(work);
-    return AnyBool(self.text.substr(self.ByteAt(Inside(work, 1, self.length, 0))).starts_with(Searched(work)));
+Slot StartsWith(Task& task) {
+    const Subject self(task);
+    return AnyBool(self.text.substr(self.ByteAt(Inside(task, 1, self.length, 0))).starts_with(Searched(task)));
 }
-Slot EndsWith(Task& work) {
-    const Subject self(work);
+Slot EndsWith(Task& task) {
+    const Subject self(task);
     return AnyBool(
-        self.text.substr(0, self.ByteAt(Inside(work, 1, self.length, self.length))).ends_with(Searched(work)));
+        self.text.substr(0, self.ByteAt(Inside(task, 1, self.length, self.length))).ends_with(Searched(task)));
 }
-Slot Slice(Task& work) {
-    const Subject self(work);
-    return work.NewText(self.Part(work.Position(0, self.length, 0), work.Position(1, self.length, self.length)));
+Slot Slice(Task& task) {
+    const Subject self(task);
+    return task.NewText(self.Part(task.Position(0, self.length, 0), task.Position(1, self.length, self.length)));
 }
-Slot Substring(Task& work) {
-    const Subject self(work);
-    const int64_t a = Inside(work, 0, self.length, 0), b = Inside(work, 1, self.length, self.length);
-    return work.NewText(self.Part(std::min(a, b), std::max(a, b)));
+Slot Substring(Task& task) {
+    const Subject self(task);
+    const int64_t a = Inside(task, 0, self.length, 0), b = Inside(task, 1, self.length, self.length);
+    return task.NewText(self.Part(std::min(a, b), std::max(a, b)));
 }
-Slot Substr(Task& work) {
-    const Subject self(work);
-    const int64_t from = work.Position(0, self.length, 0);
-    return work.NewText(self.Part(from, from + Inside(work, 1, self.length - from, self.length - from)));
+Slot Substr(Task& task) {
+    const Subject self(task);
+    const int64_t from = task.Position(0, self.length, 0);
+    return task.NewText(self.Part(from, from + Inside(task, 1, self.length - from, self.length - from)));
 }
 
-Slot Upper(Task& work) {
-    return work.NewText(Cased(Replaced(Subject(work).text, "\u00DF", "SS"), true));
+Slot Upper(Task& task) {
+    return task.NewText(Cased(Replaced(Subject(task).text, "\u00DF", "SS"), true));
 }
-Slot Lower(Task& work) {
-    return work.NewText(Cased(string(Subject(work).text), false));
+Slot Lower(Task& task) {
+    return task.NewText(Cased(string(Subject(task).text), false));
 }
 
 size_t BlankAt(string_view text, bool end) {  // the length of the blank character there; 0: there is none
@@ -105,58 +105,58 @@ size_t BlankAt(string_view text, bool end) {  // the length of the blank charact
     return blank ? letter.size() : 0;
 }
 template <bool Start, bool End>
-Slot Trim(Task& work) {
-    const Subject self(work);
+Slot Trim(Task& task) {
+    const Subject self(task);
     string_view text = self.text;
     while (const size_t size = Start ? BlankAt(text, false) : 0) text.remove_prefix(size);
     while (const size_t size = End ? BlankAt(text, true) : 0) text.remove_suffix(size);
-    return work.NewText(text);
+    return task.NewText(text);
 }
 
-Slot Concat(Task& work) {
-    string text(Subject(work).text);
-    for (size_t i = 0; i < work.count; i++) {
-        text += work.Text(i);
+Slot Concat(Task& task) {
+    string text(Subject(task).text);
+    for (size_t i = 0; i < task.count; i++) {
+        text += task.Text(i);
         if (text.size() > Longest) throw Error("This text gets too long");
     }
-    return work.NewText(text);
+    return task.NewText(text);
 }
-Slot Repeat(Task& work) {
-    const Subject self(work);
-    const double times = work.Whole(0);
+Slot Repeat(Task& task) {
+    const Subject self(task);
+    const double times = task.Whole(0);
     if (!(times >= 0)) throw Error("'repeat' needs a number from 0 on");
-    if (self.text.empty()) return work.NewText("");
+    if (self.text.empty()) return task.NewText("");
     if (times * double(self.text.size()) > double(Longest)) throw Error("This text gets too long");
     string text;
     text.reserve(size_t(times) * self.text.size());
     for (size_t i = 0; i < size_t(times); i++) text += self.text;
-    return work.NewText(text);
+    return task.NewText(text);
 }
 template <bool Start>
-Slot Pad(Task& work) {
-    const Subject self(work);
-    const double wanted = work.Whole(0);
-    const string fill = work.Has(1) ? work.Text(1) : " ";
-    if (wanted <= double(self.length) || fill.empty()) return work.NewText(self.text);
+Slot Pad(Task& task) {
+    const Subject self(task);
+    const double wanted = task.Whole(0);
+    const string fill = task.Has(1) ? task.Text(1) : " ";
+    if (wanted <= double(self.length) || fill.empty()) return task.NewText(self.text);
     if (wanted * double(fill.size()) > double(Longest)) throw Error("This text gets too long");
     string added;
     int64_t missing = int64_t(wanted) - self.length;
     const int64_t size = int64_t(LetterCount(fill));
     for (; missing >= size; missing -= size) added += fill;
     added += LetterRange(fill, 0, missing);
-    return work.NewText(Start ? added + string(self.text) : string(self.text) + added);
+    return task.NewText(Start ? added + string(self.text) : string(self.text) + added);
 }
 
 // As dictionaries have it: "a" before "B", and "ä" beside "a".
-Slot LocaleCompare(Task& work) {
-    const String a = Utf8ToString(Subject(work).text), b = Utf8ToString(work.Text(0));
+Slot LocaleCompare(Task& task) {
+    const String a = Utf8ToString(Subject(task).text), b = Utf8ToString(task.Text(0));
     DWORD flags = 0;
-    if (IsObject(work.Arg(2)) && !IsText(work.Arg(2))) {
-        const Slot sensitivity = work.Get(work.Arg(2), "sensitivity");
+    if (IsObject(task.Arg(2)) && !IsText(task.Arg(2))) {
+        const Slot sensitivity = task.Get(task.Arg(2), "sensitivity");
         const string kind = IsText(sensitivity) ? ToText(sensitivity) : "";
         if (kind == "base") flags |= NORM_IGNORENONSPACE;
         if (kind == "base" || kind == "accent") flags |= NORM_IGNORECASE;
-        if (Truth(work.Get(work.Arg(2), "numeric"))) flags |= SORT_DIGITSASNUMBERS;
+        if (Truth(task.Get(task.Arg(2), "numeric"))) flags |= SORT_DIGITSASNUMBERS;
     }
     const int order = CompareStringEx(LOCALE_NAME_USER_DEFAULT, flags, a.c_str(), int(a.size()), b.c_str(),
                                       int(b.size()), nullptr, nullptr, 0);
@@ -164,51 +164,51 @@ Slot LocaleCompare(Task& work) {
 }
 
 // Letters with accents as one character, or as two.
-Slot Normalize(Task& work) {
-    const string form = work.Has(0) ? work.Text(0) : "NFC";
+Slot Normalize(Task& task) {
+    const string form = task.Has(0) ? task.Text(0) : "NFC";
     if (form != "NFC" && form != "NFD" && form != "NFKC" && form != "NFKD")
         throw Error("'normalize' knows NFC, NFD, NFKC and NFKD");
-    const String text = Utf8ToString(Subject(work).text);
+    const String text = Utf8ToString(Subject(task).text);
     const DWORD how = (form.ends_with('C') ? MAP_PRECOMPOSED : MAP_COMPOSITE) | (form.size() > 3 ? MAP_FOLDCZONE : 0);
     const int size = text.empty() ? 0 : FoldStringW(how, text.c_str(), int(text.size()), nullptr, 0);
-    if (size <= 0) return work.NewText(Subject(work).text);
+    if (size <= 0) return task.NewText(Subject(task).text);
     String changed(size_t(size), L'\0');
     FoldStringW(how, text.c_str(), int(text.size()), changed.data(), size);
-    return work.NewText(StringToUtf8(changed));
+    return task.NewText(StringToUtf8(changed));
 }
 
-Slot Itself(Task& work) {
-    return work.NewText(Subject(work).text);
+Slot Itself(Task& task) {
+    return task.NewText(Subject(task).text);
 }
 
-Slot Characters(Task& work) {
-    return work.Iterator(static_cast<Items*>(work.machine.List(Subject(work).source, false).o));
+Slot Characters(Task& task) {
+    return task.Iterator(static_cast<Items*>(task.machine.List(Subject(task).source, false).o));
 }
 
-Slot Raw(Task& work) {  // String.raw`\d${x}`
-    const auto* const texts = As<Items>(work.Get(work.Arg(0), "raw"));
+Slot Raw(Task& task) {  // String.raw`\d${x}`
+    const auto* const texts = As<Items>(task.Get(task.Arg(0), "raw"));
     string text;
     for (size_t i = 0; texts && i < texts->slots.size(); i++) {
-        text += work.machine.TextOf(texts->slots[i]);
-        if (i + 1 < texts->slots.size() && work.Has(i + 1)) text += work.Text(i + 1);
+        text += task.machine.TextOf(texts->slots[i]);
+        if (i + 1 < texts->slots.size() && task.Has(i + 1)) text += task.Text(i + 1);
     }
-    return work.NewText(text);
+    return task.NewText(text);
 }
 
-Slot FromCodes(Task& work) {
+Slot FromCodes(Task& task) {
     string text;
-    for (size_t i = 0; i < work.count; i++) {
-        const double number = work.Whole(i);
-        if (!(number >= 0 && number <= 0x10FFFF)) throw Error("There is no character with the number " + work.Text(i));
+    for (size_t i = 0; i < task.count; i++) {
+        const double number = task.Whole(i);
+        if (!(number >= 0 && number <= 0x10FFFF)) throw Error("There is no character with the number " + task.Text(i));
         unsigned code = unsigned(number);
-        const double next = work.Whole(i + 1);
+        const double next = task.Whole(i + 1);
         if (code >= 0xD800 && code < 0xDC00 && next >= 0xDC00 && next < 0xE000) {  // two halves of a character
             code = 0x10000 + (code - 0xD800) * 0x400 + unsigned(next) - 0xDC00;
             i++;
         }
         text += LetterText(code >= 0xD800 && code < 0xE000 ? 0xFFFD : code);
     }
-    return work.NewText(text);
+    return task.NewText(text);
 }
 
 // "a b" as "a%20b", and back. Plain: signs that stay as they are.
@@ -292,10 +292,11 @@ constexpr Method OfClass[] = {{"raw", Raw}, {"fromCharCode", FromCodes}, {"fromC
 
 }  // namespace
 
-Subject::Subject(const Task& work, Slot value) : source(value) {
-    if (!IsText(value)) {
-        if (Tag(value) == TagNone) throw Error("This method needs a text");
-        source = work.NewText(work.machine.TextOf(value));
+Subject::Subject(const Task& task, size_t place) : source(place ? task.Arg(place - 1) : task.This()) {
+    if (!IsText(source)) {
+        if (!place && Tag(source) == TagNone) throw Error("This method needs a text");
+        source = task.NewText(task.machine.TextOf(source));
+        if (place <= task.count) task.args[place] = source;
     }
     const Slot slot{.o = ObjectOf(source)};
     text = View(slot);
@@ -316,8 +317,8 @@ Slot Subject::LetterOf(size_t byte) const {
 
 constinit const Methods TextMethods = OfTexts, TextStatics = OfClass, TextFunctions = Global;
 
-Slot NewTextOf(Task& work) {
-    return work.count ? work.NewText(work.Text(0)) : work.NewText("");
+Slot NewTextOf(Task& task) {
+    return task.count ? task.NewText(task.Text(0)) : task.NewText("");
 }
 
 }  // namespace script

@@ -15,10 +15,10 @@ const Type Kinds[] = {{Kind::Array, "Int8Array", &RealType},         {Kind::Arra
 enum Numbers { Int8, Uint8, Clamped, Int16, Uint16, Int32, Uint32, Float32, Float64 };
 
 // "set(values, offset)"
-Slot SetAll(Task& work) {
-    auto* const self = As<Items>(work.This());
-    const auto* const list = static_cast<Items*>(work.machine.List(work.Arg(0), false).o);
-    const double offset = work.Whole(1);
+Slot SetAll(Task& task) {
+    auto* const self = As<Items>(task.This());
+    const auto* const list = static_cast<Items*>(task.machine.List(task.Arg(0), false).o);
+    const double offset = task.Whole(1);
     if (!self || !(offset >= 0 && offset + double(list->slots.size()) <= double(self->slots.size())))
         throw Error("The values don't fit into the array");
     for (size_t i = 0; i < list->slots.size(); i++)
@@ -29,27 +29,27 @@ Slot SetAll(Task& work) {
 const Type* TypeOf(const Function& function) {
     return &Kinds[size_t(function.standard) - size_t(Standard::Int8Array)];
 }
-Slot Filled(const Task& work, const Function& type, const Items* list) {
-    Items* const made = work.heap.NewItems(TypeOf(type), list->slots.size());
+Slot Filled(const Task& task, const Function& type, const Items* list) {
+    Items* const made = task.heap.NewItems(TypeOf(type), list->slots.size());
     for (size_t i = 0; i < list->slots.size(); i++) made->slots[i] = Fitting(made->type, list->slots[i]);
     return AnyObject(made);
 }
 
 // Called for the class: Float32Array.from([1, 2], x => x / 2).
-const Function& CalledFor(const Task& work) {
-    const auto* const type = As<Closure>(work.This());
+const Function& CalledFor(const Task& task) {
+    const auto* const type = As<Closure>(task.This());
     if (!type || type->function->standard < Standard::Int8Array) throw Error("This method needs its class");
     return *type->function;
 }
-Slot From(Task& work) {
-    const Function& type = CalledFor(work);
-    const Slot list = ArrayFrom(work);
-    return Filled(work, type, As<Items>(list));
+Slot From(Task& task) {
+    const Function& type = CalledFor(task);
+    const Slot list = ArrayFrom(task);
+    return Filled(task, type, As<Items>(list));
 }
-Slot Of(Task& work) {
-    Items* const list = work.NewArray();
-    for (size_t i = 0; i < work.count; i++) work.Add(list, work.Arg(i));
-    return Filled(work, CalledFor(work), list);
+Slot Of(Task& task) {
+    Items* const list = task.NewArray();
+    for (size_t i = 0; i < task.count; i++) task.Add(list, task.Arg(i));
+    return Filled(task, CalledFor(task), list);
 }
 
 constexpr Method OfTyped[] = {{"set", SetAll}}, OfClass[] = {{"from", From}, {"of", Of}};
@@ -84,15 +84,15 @@ Slot Fitting(const Type* type, Slot value) {
 }
 
 // The array of another language's type is read as well, since it may come from the host.
-Slot NewTyped(Task& work) {
-    const Slot source = work.Arg(0);
-    if (!work.creates) throw Error("The class '" + work.function.entry + "' needs 'new'");
+Slot NewTyped(Task& task) {
+    const Slot source = task.Arg(0);
+    if (!task.creates) throw Error("The class '" + task.function.entry + "' needs 'new'");
     if (!IsObject(source)) {
-        const double length = work.Whole(0);
+        const double length = task.Whole(0);
         if (!(length >= 0 && length < 1e9)) throw Error("An array can't have this length");
-        return AnyObject(work.heap.NewItems(TypeOf(work.function), size_t(length)));
+        return AnyObject(task.heap.NewItems(TypeOf(task.function), size_t(length)));
     }
-    return Filled(work, work.function, static_cast<Items*>(work.machine.List(source, false).o));
+    return Filled(task, task.function, static_cast<Items*>(task.machine.List(source, false).o));
 }
 
 }  // namespace script

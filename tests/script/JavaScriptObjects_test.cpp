@@ -123,3 +123,27 @@ TEST_F(JavaScriptObjects, JsonMapsSetsAndDates) {
          "1,2,3\n1\n2\n3\n"},
     });
 }
+
+// Each method of each class with values that nobody would give it.
+TEST_F(JavaScriptObjects, NoMethodHarmsTheHost) {
+    const std::string source = R"(
+let seed = 7; const random = n => (seed = seed * 16807 % 2147483647) % n, list = [3, 1, 2];
+class Odd { toString() { return ["odd", "", "7"][random(3)]; } get y() { return [list.pop()]; } next() { return {value: 1, done: !random(3)}; } }
+const make = [() => undefined, () => null, () => -1, () => 1.5, () => NaN, () => 1e9, () => -1e300, () => 3, () => "", () => "äöü 12", () => true,
+  () => list, () => [[1, 2], ["k", {}]], () => ({a: 1, length: 3}), () => new Odd(), () => (a, b) => (a > b ? 1 : -1), () => () => { throw 5; },
+  () => function () { list.push(this); if (list.length > 20) list.length = 2; return this; }, () => new Map([[1, 2], ["a", [1]]]), () => new Set([1, "x"]),
+  () => /(\w)(?<n>\d)?/g, () => new Date(5), () => new Float32Array([1, 2, 3]), () => Math, () => Array, () => Map.prototype, () => [1, 2].values()];
+const value = () => make[random(make.length)](), calls = [];
+for (const owner of [Object, Array, String, Number, Map, Set, RegExp, Date, Error, Float32Array, Math, JSON])
+  for (const o of [owner, owner.prototype, owner.prototype && Object.getPrototypeOf(owner.prototype)].filter(Boolean))
+    for (const name of Object.getOwnPropertyNames(o)) if (name !== "constructor") calls.push([o, name]);
+let done = 0;
+for (let i = 0; i < 20000; i++) {
+  const [owner, name] = calls[random(calls.length)];
+  try { const result = owner[name].apply(random(3) ? value() : owner, Array.from({length: random(4)}, value)); done++; String(result); JSON.stringify(result); }
+  catch (e) {}
+}
+Print(done > 3000 && calls.length > 250);)";
+    Polls = 1000000;
+    EXPECT_TRUE(Run(Language::JavaScript, source).ends_with("true\n"));
+}
