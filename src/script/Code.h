@@ -296,6 +296,7 @@ struct Function {
     Slot (*open)(Task&) = nullptr;       // a native routine that takes any number of values: see Standard.h
     Standard standard = Standard::None;  // the class that this function creates
     size_t global = 0;                   // the variable that keeps it as a value: it has properties
+    bool local = false;                  // knows a variable that may be gone when the routine around it has ended
     const Function* next = nullptr;      // the next one of the same name, with other parameters
     const Type* owner = nullptr;         // of a method: its class
     bool self = false;                   // its first parameter is the object

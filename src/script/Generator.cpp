@@ -393,6 +393,7 @@ void Generator::CompileBody(const Node& node, Function& function, Body& inner) {
         }
         if (function.captured.size() > 500) Fail("This routine uses too many variables of those around it");
         function.captured.push_back(uint16_t(found->second.index));
+        function.local |= found->second.place == Symbol::Reference || (found->second.function && !JavaScript());
         Symbol symbol = found->second;
         symbol.index = NewRegister();
         inner.scope[name] = symbol;

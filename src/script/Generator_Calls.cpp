@@ -32,17 +32,27 @@ Generator::Value Generator::EvaluateFor(const Type* type, const Node& node, int 
         return ArrayValue(list, type);
     }
     if (!type->signature) return Evaluate(node, wanted);
+    if (node.form == Form::Function) {
+        const Value value = Evaluate(node, wanted);
+        const Function& made = *static_cast<const Function*>(body->function->code.back().k.p);
+        CheckSignature(made, *type->signature);
+        if (made.local)
+            Fail("This routine uses 'var' parameters or routines of the one around it: no variable can hold it");
+        return value;
+    }
     const Node& named = node.form == Form::Unary && node.text == "@" ? *node.kids[0] : node;
     const Symbol* const symbol = named.form == Form::Name ? Find(named.text) : nullptr;
     if (symbol && symbol->function && !symbol->function->result->signature) {
-        if (symbol->place != Symbol::Routine)
-            Fail("'" + symbol->function->entry + "' is an inner routine: no variable can hold it");
         CheckSignature(*symbol->function, *type->signature);
-        return FunctionValue(*symbol->function);
+        if (symbol->place == Symbol::Routine) return FunctionValue(*symbol->function);
+        if (symbol->function->local || symbol->function->code.empty())
+            Fail("'" + symbol->function->entry +
+                 "' uses 'var' parameters or routines of the one around it: no variable can hold it");
+        return ValueOf(*symbol, wanted);
     }
     if (named.form == Form::Member)
         if (const ClassMember* const member = FindMember(TypeOfValue(*named.kids[0]), named.text);
-            member && member->kind == ClassMember::Method && member->method->self) {
+            member && member->kind == ClassMember::Method && member->method->self && !member->type->signature) {
             CheckSignature(*member->method, *type->signature);
             return Emitted(Op::BindMethod, type, wanted, Reg(Evaluate(*named.kids[0])), 0, PointerSlot(member->method));
         }

@@ -199,16 +199,8 @@ Node* PascalParser::Function(bool header) {
     }
     if (inInterface || (!Is("begin") && !Is("var") && !Is("const") && !Is("type") && !Is("label") && !IsRoutine()))
         return function;  // has its body later, or an error that shows when it is called
-    Node* const body = New(Form::Block);
-    while (!Is("begin"))
-        if (!Declaration(body)) Fail("'begin' is missing before " + Found());
-    const std::vector<Node*> around = std::exchange(inlined, {});
-    Node* const statement = Statement();
-    TakeInline(body);
-    inlined = around;
-    body->kids.push_back(statement);
+    function->kids.back() = Body();
     Expect(";");
-    function->kids.back() = body;
     return function;
 }
 
@@ -219,6 +211,19 @@ Node* PascalParser::Inline(Node* type, const std::string& name) {
     inlined.push_back(variable);
     renamed.emplace_back(name, unique);
     return New(Form::Name, {}, unique);
+}
+
+// What is declared in a routine, and its statements.
+Node* PascalParser::Body() {
+    Node* const body = New(Form::Block);
+    while (!Is("begin"))
+        if (!Declaration(body)) Fail("'begin' is missing before " + Found());
+    const std::vector<Node*> around = std::exchange(inlined, {});
+    Node* const statement = Statement();
+    TakeInline(body);
+    inlined = around;
+    body->kids.push_back(statement);
+    return body;
 }
 
 void PascalParser::TakeInline(Node* block) {

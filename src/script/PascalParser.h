@@ -20,6 +20,8 @@ private:
     Node* Initial(const Node* type);
     void Parameters(Node* function, std::string_view open = "(", std::string_view close = ")");
     Node* Function(bool header);
+    Node* Body();
+    Node* RoutineType();
 
     // Types
     Node* Type();

@@ -228,6 +228,10 @@ Node* PascalParser::Factor() {
             Next();
         } else if (Accept("nil")) {
             node = New(Form::Nil);
+        } else if (Is("procedure") || Is("function")) {
+            node = RoutineType();
+            node->kids.back() = Body();
+            return node;
         } else if (Accept("inherited")) {
             node = New(Form::Inherited);
             node->flag = now->kind != TokenKind::Name || Is("end") || Is("else") || Is("until");

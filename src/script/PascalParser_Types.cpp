@@ -44,16 +44,9 @@ Node* PascalParser::Type() {
         Expect(")");
         return type;
     }
+    if (Accept("reference")) Expect("to");
     if (Is("procedure") || Is("function")) {
-        const bool result = Is("function");
-        Node* const type = New(Form::Function, {}, "routine");
-        Next();
-        Parameters(type);
-        if (result) {
-            Expect(":");
-            type->type = Type();
-        }
-        type->kids.push_back(nullptr);
+        Node* const type = RoutineType();
         if (Accept("of")) Expect("object");
         return type;
     }
@@ -194,6 +187,20 @@ Node* PascalParser::Property() {
     property->flag = Accept("default");
     if (property->flag) Expect(";");
     return property;
+}
+
+// A routine without a name; the last kid is left for its body.
+Node* PascalParser::RoutineType() {
+    const bool result = Is("function");
+    Node* const type = New(Form::Function, {}, "routine");
+    Next();
+    Parameters(type);
+    if (result) {
+        Expect(":");
+        type->type = Type();
+    }
+    type->kids.push_back(nullptr);
+    return type;
 }
 
 Node* PascalParser::Range() {

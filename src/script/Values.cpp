@@ -427,7 +427,9 @@ Slot FromAny(Heap& heap, Slot value, const Type* type) {
             const Items* const items = As<Items>(value);
             if (type->details->isError && !type->details->errors.empty()) return ExceptionOf(heap, value, type);
             if (items && items->type == &FreedType) throw Error("This object has been freed already");
-            return items && Inherits(items->type, type) ? Slot{.o = ObjectOf(value)} : fail();
+            if (items && Inherits(items->type, type)) return {.o = ObjectOf(value)};
+            if (!items || !items->type->details) return fail();
+            throw Error(Cause::Cast, "'" + type->name + "' is expected here, not '" + items->type->name + "'");
         }
         case Kind::Pointer: {
             if (Tag(value) == TagNone) return {};

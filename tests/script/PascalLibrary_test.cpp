@@ -207,3 +207,29 @@ end.
               "21\n4\n3\n7\nb\n19\ntrue\n110\n1\n45\ntrue\nok\n1\n1,2,3\nv3\n4.5\nx4\n19\n18\n-"
               "3\n1\nell\n0\ntrue\nex\nfirst\n14\n");
 }
+
+// The compiler that the others were checked with doesn't have these.
+TEST_F(PascalLibrary, RoutinesAreValuesThatKeepTheirVariables) {
+    EXPECT_EQ(
+        Run(Language::Pascal,
+            R"(type TF = reference to function(x: integer): integer; TP = procedure(const s: string); TA = array of integer;
+  TO1 = class k: integer; function Make: TF; end;
+function Map(const a: TA; f: TF): TA; begin SetLength(Result, Length(a)); for var i := 0 to High(a) do Result[i] := f(a[i]); end;
+function Counter(start: integer): TF;
+begin Result := function(x: integer): integer begin start := start + x; Result := start; end; end;
+function TO1.Make: TF; begin Result := function(x: integer): integer begin Result := x * k; end; end;
+function Inner(n: integer): TF; function In1(x: integer): integer; begin Result := x + n; end; begin Result := In1; end;
+var a: TA; c, d: TF; p: TP; o: TO1; t: integer;
+begin
+  a := Map([1, 2, 3], function(x: integer): integer begin Result := x * x; end); Print(a[2]);
+  c := Counter(10); d := Counter(100); c(1); Print(c(2)); Print(d(5)); Print(c(0));
+  p := procedure(const s: string) begin Print('p ' + s); end; p('q');
+  o := TO1.Create; o.k := 7; c := o.Make; Print(c(6)); c := Inner(3); Print(c(4)); t := 5; c := function(x: integer): integer var y: integer; begin y := x; Result := y + t; end; t := 6; Print(c(1));
+end.
+)"),
+        "9\n13\n105\n13\np q\n42\n7\n7\n");
+    EXPECT_EQ(Run(Language::Pascal,
+                  "type F = reference to procedure; procedure p(var v: integer); var f: F;\n"
+                  "begin f := procedure begin v := 1; end; end; begin end."),
+              "2: This routine uses 'var' parameters or routines of the one around it: no variable can hold it");
+}
