@@ -180,6 +180,7 @@ private:
     Value FromOrdinal(const Value& number, const Type* type);
     Value Constructed(const Node& node, const Type* type);
     bool EachTyped(const Node& node);
+    void EachOfObject(const Node& node);
     const Type* NamedByValue(const Node& node);
     Value Bound(const Node& node, bool high);
     int64_t SizeOf(const Type* type) const;

@@ -131,7 +131,7 @@ void Generator::DeclareClassConstant(Type& type, const Node& node) {
 void Generator::DeclareMethod(Type& type, const Node& node) {
     Function* const function = SignatureOf(node);
     line = node.line;
-    function->module = module.name;
+    function->module = node.number & Foreign ? "" : module.name;
     function->defined = node.kids.back() != nullptr;
     function->owner = &type;
     if (!(node.number & Shared)) {

@@ -80,6 +80,10 @@ bool Generator::EachTyped(const Node& node) {
     }
     const Type* const type = what.form == Form::SetOf ? &SetType : TypeOfValue(what);
     const bool set = type->kind == Kind::Set;
+    if (FindMember(type, "count") && (type->details->indexed || FindMember(type, "pairs"))) {
+        EachOfObject(node);
+        return true;
+    }
     if (!set && type->kind != Kind::Array && type->kind != Kind::Fixed) return false;
     const uint16_t list = Reg(Evaluate(what), NewRegister()), position = NewRegister(2);
     const size_t count = position + 1u;
@@ -109,6 +113,33 @@ bool Generator::EachTyped(const Node& node) {
     Land(end);
     Land(loop.breaks);
     return true;
+}
+
+// The elements of a list: what object[i] means, from 0 up to Count.
+void Generator::EachOfObject(const Node& node) {
+    const Value given = Evaluate(*node.kids[1]), list{given.type, Reg(given, NewRegister())};
+    const ClassMember* const pairs = FindMember(list.type, "pairs");
+    const uint16_t position = NewRegister();
+    Emit(Op::Const, position, 0, 0, IntSlot(0));
+    const size_t start = Here(), next = body->next;
+    Place count, element;
+    MemberPlace(list, "count", count);
+    const size_t end = Emit(Op::JumpLtI, position, RegOf(Load(count), &IntType));
+    element.kind = Place::ClassProperty;
+    element.member = pairs ? pairs : list.type->details->indexed;
+    element.type = element.member->type;
+    element.container = list.reg;
+    element.indexes = {{&IntType, position}};
+    Store(PlaceOf(*node.kids[0]), Load(element));
+    body->next = next;
+    BodyOf(node.kids[2]);
+    const Loop loop = body->loops.back();
+    body->loops.pop_back();
+    Land(loop.continues);
+    Emit(Op::AddIK, position, position, 0, IntSlot(1));
+    JumpTo(start);
+    Land(end);
+    Land(loop.breaks);
 }
 
 // The type that a name stands for; null when it is a value.

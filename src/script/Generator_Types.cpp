@@ -179,6 +179,8 @@ const Type* Generator::TypeOf(const Node* node) {
             if (type->kind == Kind::Nil || type->kind == Kind::Void) Fail("This variable needs a type");
             if (!node->flag || type->kind == Kind::Any) return type;
             if (type->kind == Kind::Text) return &CharType;
+            if (type->details && FindMember(type, "pairs")) return FindMember(type, "pairs")->type;
+            if (type->details && type->details->indexed) return type->details->indexed->type;
             return type->kind == Kind::Set ? &IntType : type->element ? type->element : &AnyType;
         }
         case Form::ClassVariable: {

@@ -89,8 +89,12 @@ private:
             ":=",   "<=",  ">=",  "<>",  "..",  "==",  "!=",  "??",  "&&",  "||",  "++",   "--",
             "+=",   "-=",  "*=",  "/=",  "%=",  "|=",  "&=",  "^=",  "<<",  ">>",  "**",   "=>"};
         for (const std::string_view sign : signs) {
-            // Pascal has few of them: "a<-1" works in every language anyway.
-            if (!At(sign) || (language != Language::JavaScript && (sign[0] == '&' || sign[0] == '|'))) continue;
+            // Pascal has few of them: there "a--1" is a sum.
+            static constexpr std::string_view pascal[] = {":=", "<=", ">=", "<>", ".."};
+            if (!At(sign)) continue;
+            if (language == Language::Pascal &&
+                std::find(std::begin(pascal), std::end(pascal), sign) == std::end(pascal))
+                continue;
             if (sign == "?." && IsDigit(Peek(2))) continue;  // a ?.5 : 1
             Add(TokenKind::Sign, std::string(sign));
             at += sign.size();

@@ -8,7 +8,7 @@ namespace script {
 bool IsStandardUnit(std::string_view name) {
     static constexpr std::string_view units[] = {"system", "sysutils", "classes",  "math",      "strutils",
                                                  "types",  "variants", "contnrs",  "dateutils", "windows",
-                                                 "forms",  "controls", "graphics", "dialogs",   "generics"};
+                                                 "forms",  "controls", "graphics", "dialogs",   "collections"};
     return std::find(std::begin(units), std::end(units), name) != std::end(units);
 }
 

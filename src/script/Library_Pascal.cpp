@@ -453,6 +453,14 @@ void RegisterPascal(TScriptCompiler& compiler) {
             return string(path.substr(0, path.size() - Extension(path).size())).append(extension);
         }>());
 
+    add("function VarToStr(Value: variant): string;",
+        Native<[](Slot value) { return Tag(value) == TagNone ? string() : ToText(value); }>());
+    add("function VarSameValue(a, b: variant): boolean;",
+        Native<[](Slot a, Slot b) { return EqualAny(a, b, true); }>());
+    add("function VarCompareValue(a, b: variant): integer;",
+        Native<[](Slot a, Slot b) { return int64_t(CompareAny(a, b) == 2 ? 0 : CompareAny(a, b)); }>());
+    add("function NewNamedValues: variant;",
+        Direct<[](Call& call) { call.args[0] = AnyObject(call.heap.NewMap()); }>());
     add("function InRange(Value, Low, High: integer): boolean;", Native<&IsWithin<int64_t>>());
     add("function InRange(Value, Low, High: double): boolean; overload;", Native<&IsWithin<double>>());
     add("function EnsureRange(Value, Low, High: integer): integer;", Native<&Within<int64_t>>());

@@ -25,8 +25,8 @@ void ResolveBlocks(Module& module);
 
 class Parser {
 public:
-    Parser(Module& module, std::string_view source)
-        : module(module), tokens(ReadTokens(source, module.language)), now(tokens.data()) {}
+    Parser(Module& module, std::string_view source) : Parser(module, ReadTokens(source, module.language)) {}
+    Parser(Module& module, std::vector<Token> read) : module(module), tokens(std::move(read)), now(tokens.data()) {}
 
 protected:
     Node* New(Form form, std::vector<Node*> kids = {}, std::string text = {}) {

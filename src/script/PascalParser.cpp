@@ -1,5 +1,7 @@
 #include "script/PascalParser.h"
 
+#include "script/Library.h"
+
 namespace script {
 
 void PascalParser::Run() {
@@ -17,7 +19,9 @@ void PascalParser::Run() {
         }
         if (Accept("uses")) {
             do {
-                root->kids.push_back(New(Form::Uses, {}, Name()));
+                std::string unit = Name();
+                while (Accept(".")) unit = Name();  // System.SysUtils
+                root->kids.push_back(New(Form::Uses, {}, unit));
                 if (Accept("in")) Literal();
             } while (Accept(","));
             Expect(";");
@@ -233,6 +237,7 @@ void PascalParser::TakeInline(Node* block) {
 
 Node* PascalParser::Variable() {
     Node* const node = New(Form::Name, {}, Name());
+    if (Is("<") && !GenericSource(node->text).empty()) node->text = Generic(node->text);
     for (size_t i = renamed.size(); i--;)
         if (renamed[i].first == node->text) {
             node->text = renamed[i].second;

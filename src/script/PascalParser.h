@@ -1,5 +1,7 @@
 #pragma once
 // Reads Pascal: what units and routines declare, types with all that classes have, statements and expressions.
+#include <set>
+
 #include "script/Parser.h"
 
 namespace script {
@@ -26,6 +28,7 @@ private:
     // Types
     Node* Type();
     Node* Range();
+    std::string Generic(const std::string& name);  // "TList<integer>": the name of the class that is made for it
     void Fields(Node* type, std::string_view end);
     void Member(Node* type, int64_t& access);
     Node* Interface();
@@ -63,6 +66,7 @@ private:
     Node* Variable();  // or anything else with a name
 
     bool inInterface = false;
+    std::set<std::string> made;  // of generic classes
     std::vector<Node*> inlined;  // those of the routine that is read
     std::vector<std::pair<std::string, std::string>> renamed;
 };

@@ -113,7 +113,8 @@ TEST_F(Languages, NoDamagedScriptHarmsTheHost) {
          "function u.i(var j: array of integer): integer; begin Result := inherited i(j) * 2; end;\n"
          "const d: array[0..1] of l = (t, u); e: v = (x: 1; y: 2);\n"
          "function mk(n: integer): rf; begin Result := function(m: integer): integer begin n := n + m; Result := n; "
-         "end; end; var f: l; o: t; p, q: v; r: array[2..5] of integer; st: TStringList; li: TList; y: k; sk: set of "
+         "end; end; var f: l; o: t; p, q: v; r: array[2..5] of integer; st: TStringList; li: TList; gd: TDictionary<k, "
+         "TList<v>>; gp: TPair<k, TList<v>>; y: k; sk: set of "
          "k; aa: "
          "array of v; x: w;\n"
          "begin Print(mk(3)(4)); for f in d do begin o := f.Create; Print(o.i(r) + r[3]); x := o; Print(x.ClassName); "
@@ -125,6 +126,8 @@ TEST_F(Languages, NoDamagedScriptHarmsTheHost) {
          "st := TStringList.Create; st.Sorted := True; st.CommaText := 'z,y,\"x x\"'; st.Values['n'] := "
          "IntToStr(st.Count); st.Objects[0] := o; for var n := 0 to st.Count - 1 do Print(st[n]); st.Sorted := False; "
          "st.Move(0, 2); st.Delete(1); Print(st.Text);\n"
+         "gd := TDictionary<k, TList<v>>.Create; gd.Add(b, TList<v>.Create); gd[b].Add(q); for q in gd[b] do "
+         "Print(q.x); gd[b].Sort; gd.Remove(a); for gp in gd do gp.Value.Free; "
          "li := TList.Create; li.Add(o); li.Add(st); li.Insert(1, nil); Print(t(li[0]).g); li.Remove(st); try "
          "Print(TStringList(li[0]).Count) except on z: EInvalidCast do Print(z.Message) end; li.Free; end.\n"},
         {Language::JavaScript,

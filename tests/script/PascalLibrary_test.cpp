@@ -233,3 +233,27 @@ end.
                   "begin f := procedure begin v := 1; end; end; begin end."),
               "2: This routine uses 'var' parameters or routines of the one around it: no variable can hold it");
 }
+
+TEST_F(PascalLibrary, ListsAndDictionariesKnowTheTypesOfTheirElements) {
+    EXPECT_EQ(Run(Language::Pascal, R"(uses System.SysUtils, Generics.Collections;
+type TP = class n: integer; constructor Create(a: integer); destructor Destroy; override; end;
+  TR = record a: integer; s: string; end;
+constructor TP.Create(a: integer); begin n := a; end; destructor TP.Destroy; begin Print('~' + IntToStr(n)); inherited; end;
+var l: TList<integer>; s: TList<string>; d: TDictionary<string, integer>; p: TObjectList<TP>; i: integer; k: string; q: TPair<string, integer>; r: TList<TR>; x: TR; a: TArray<double>; st: TStack<double>; n: TDictionary<integer, TList<integer>>;
+begin
+  l := TList<integer>.Create; l.Add(5); l.AddRange([3, 9, 1]); l.Sort; for i in l do Print(i); Print(l.IndexOf(9)); Print(l.Contains(4));
+  l.Sort(function(const Left, Right: integer): integer begin Result := Right - Left; end); Print(l[0]); l.Delete(0); Print(l.Count);
+  s := TList<string>.Create; s.Add('b'); s.Add('a'); s.Sort; Print(s[0] + s.Last);
+  d := TDictionary<string, integer>.Create; d.Add('one', 1); d['two'] := 2; d['one'] := d['one'] + 10; Print(d['one']); if d.TryGetValue('two', i) then Print(i); d.Remove('one'); Print(d.ContainsKey('one')); Print(d.Count);
+  d['toString'] := 7; for q in d do Print(q.Key + IntToStr(q.Value)); for k in d.Keys do Print(k); try Print(d['no']); except on E: Exception do Print(E.Message); end;
+  p := TObjectList<TP>.Create; p.Add(TP.Create(1)); p.Add(TP.Create(2)); p.Delete(0); Print('-'); p.Free;
+  r := TList<TR>.Create; x.a := 1; r.Add(x); x.a := 2; r.Add(x); Print(r[0].a + r[1].a); SetLength(a, 2); Print(Length(a));
+  st := TStack<double>.Create; st.Push(1.5); st.Push(2.5); Print(st.Pop); Print(st.Peek);
+  n := TDictionary<integer, TList<integer>>.Create; n.Add(1, l); Print(n[1][0]); for var z in l do Print(z);
+  Print(l[99]);
+end.
+)"),
+              "1\n3\n5\n9\n3\nfalse\n9\n3\nab\n11\n2\nfalse\n1\ntwo2\ntoString7\ntwo\ntoString\nThe dictionary doesn't "
+              "have the key no\n~1\n-\n~2\n3\n2\n2.5\n1.5\n5\n5\n3\n1\n16: The index 99 is outside the array, which "
+              "goes from 0 to 2");
+}
