@@ -220,9 +220,10 @@ void Machine::RaiseValue(Slot value) {
 Slot Machine::MakeError(const Error& error) {
     Map* const map = heap.NewMap();
     const bool type = error.cause == Cause::Nil || error.cause == Cause::Conversion;
-    map->prototype = Prototype(type                          ? Standard::TypeError
-                               : error.cause == Cause::Range ? Standard::RangeError
-                                                             : Standard::Error);
+    map->prototype = Prototype(type                           ? Standard::TypeError
+                               : error.cause == Cause::Range  ? Standard::RangeError
+                               : error.cause == Cause::Syntax ? Standard::SyntaxError
+                                                              : Standard::Error);
     map->Put(heap, "message", AnyObject(heap.NewText(error.what()).o), Map::Hidden);
     if (!frames.back().function->isJavaScript)  // where the prototype has it
         map->Put(heap, "name", AnyObject(heap.NewText(error.name).o), Map::Hidden);

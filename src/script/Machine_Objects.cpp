@@ -89,7 +89,7 @@ bool Machine::Delete(Slot object, Slot index) {
 }
 
 bool Machine::Has(Slot object, Slot index) {
-    if (!IsObject(object) || IsText(object)) throw Error("'in' needs an object or an array");
+    if (!IsObject(object) || IsText(object)) throw Error(Cause::Conversion, "'in' needs an object or an array");
     if (const auto* const items = As<Items>(object); items && items->type->element) {
         const double at = ToNumber(index) - double(items->low);
         if (at == at) return at >= 0 && at < double(items->slots.size());

@@ -14,7 +14,7 @@ using std::string;
 using std::string_view;
 
 [[noreturn]] void Wrong(const string& why) {
-    throw Error("This regular expression is wrong: " + why);
+    throw Error(Cause::Syntax, "This regular expression is wrong: " + why);
 }
 
 // Writes a pattern of JavaScript anew for PCRE2, which gives several signs another meaning.
@@ -274,7 +274,7 @@ Pattern::Pattern(string_view source, string_view flags) : Source(source), Flags(
     for (size_t i = 0; i < flags.size(); i++)
         if (string_view("gimsuy").find(flags[i]) == string_view::npos ||
             flags.find(flags[i], i + 1) != string_view::npos)
-            throw Error("'" + Flags + "' can't stand behind a regular expression");
+            throw Error(Cause::Syntax, "'" + Flags + "' can't stand behind a regular expression");
     if (source.size() > 50000) Wrong("it is too long");
     string copy;
     const string pattern = Translator(ValidText(source, copy), flags, Names).Run();

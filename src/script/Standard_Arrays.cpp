@@ -12,14 +12,14 @@ using std::string;
 Items* Self(const Task& task) {
     auto* const items = As<Items>(task.This());
     if (items && (items->type == &AnyArrayType || IsTyped(items->type))) return items;
-    if (Tag(task.This()) == TagNone) throw Error("This method needs an array");
+    if (Tag(task.This()) == TagNone) throw Error(Cause::Conversion, "This method needs an array");
     task.args[0] = AnyObject(task.machine.List(task.This(), false).o);
     return As<Items>(task.args[0]);
 }
 // The same for methods that change its length.
 Items* Growing(const Task& task) {
     auto* const items = As<Items>(task.This());
-    if (!items || items->type != &AnyArrayType) throw Error("This array can't change its length");
+    if (!items || items->type != &AnyArrayType) throw Error(Cause::Conversion, "This array can't change its length");
     return items;
 }
 int64_t Length(const Items* items) {
@@ -119,7 +119,8 @@ void Sort(std::vector<T>& from, const After& after) {
 }
 Slot SortThis(Task& task) {
     Items* const self = Self(task);
-    if (task.Has(0) && !As<Closure>(task.Arg(0))) throw Error("'sort' needs a function that compares two values");
+    if (task.Has(0) && !As<Closure>(task.Arg(0)))
+        throw Error(Cause::Conversion, "'sort' needs a function that compares two values");
     // Sorted beside the array, which the function may change; what is undefined comes last.
     Items* const copy = task.NewArray();
     const Held keep(copy);
@@ -200,7 +201,7 @@ Slot Join(Task& task) {
     for (size_t i = 0; i < self->slots.size(); i++) {
         if (i) text += between;
         if (Tag(self->slots[i]) != TagNone) text += task.machine.TextOf(self->slots[i]);
-        if (text.size() > task.heap.Limit) throw Error("This text gets too long");
+        if (text.size() > task.heap.Limit) throw Error(Cause::Range, "This text gets too long");
     }
     return task.NewText(text);
 }
@@ -210,7 +211,7 @@ Slot JoinAll(Task& task) {
 }
 
 void Flatten(const Task& task, Items* all, const Items* from, double depth, int level) {
-    if (level > 100) throw Error("These arrays are nested too deeply");
+    if (level > 100) throw Error(Cause::Range, "These arrays are nested too deeply");
     for (const Slot slot : from->slots) {
         const auto* const list = As<Items>(slot);
         if (list && list->type == &AnyArrayType && depth >= 1)
@@ -305,7 +306,7 @@ Slot Reduce(Task& task) {
     Items* const self = Self(task);
     const size_t length = self->slots.size();
     size_t done = task.count < 2;
-    if (done && !length) throw Error("'reduce' needs a first value for an empty array");
+    if (done && !length) throw Error(Cause::Conversion, "'reduce' needs a first value for an empty array");
     Items* const keeper = task.NewArray();
     const Held keep(keeper);
     task.Add(keeper, done ? self->slots[Right ? length - 1 : 0] : task.Arg(1));
@@ -331,7 +332,7 @@ Slot With(Task& task) {
     const Items* const self = Self(task);
     double at = task.Whole(0);
     if (at < 0) at += double(self->slots.size());
-    if (!(at >= 0 && at < double(self->slots.size()))) throw Error("The index is outside the array");
+    if (!(at >= 0 && at < double(self->slots.size()))) throw Error(Cause::Range, "The index is outside the array");
     const Slot copy = Part(task, self, 0, Length(self));
     As<Items>(copy)->slots[size_t(at)] = Fitting(self->type, task.Arg(1));
     return copy;
@@ -359,7 +360,7 @@ Slot ArrayFrom(Task& task) {
         map && !map->Look(static_cast<const Text*>(task.heap.Name(IteratorName).o))) {
         // {length: 5}
         const double length = ToNumber(task.Get(source, "length"));
-        if (!(length < 1e8)) throw Error("An array can't have this length");
+        if (!(length < 1e8)) throw Error(Cause::Range, "An array can't have this length");
         list = task.heap.NewItems(&AnyArrayType, size_t(std::max(length, 0.0)));
         const Held keep(list);
         std::fill(list->slots.begin(), list->slots.end(), Undefined);
@@ -433,7 +434,8 @@ constinit const Methods ArrayMethods = OfArrays, ArrayStatics = OfClass;
 Slot NewArrayOf(Task& task) {
     if (task.count != 1 || !IsNumber(task.Arg(0))) return Of(task);
     const double length = task.Arg(0).d;
-    if (!(length >= 0 && length < 1e9) || length != std::floor(length)) throw Error("An array can't have this length");
+    if (!(length >= 0 && length < 1e9) || length != std::floor(length))
+        throw Error(Cause::Range, "An array can't have this length");
     Items* const list = task.heap.NewItems(&AnyArrayType, size_t(length));
     std::fill(list->slots.begin(), list->slots.end(), Undefined);
     return AnyObject(list);

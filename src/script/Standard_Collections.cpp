@@ -83,7 +83,7 @@ Collection& Self(const Task& task, bool pairs) {
 }
 Collection& Either(const Task& task) {
     auto* const self = As<Collection>(task.This());
-    if (!self) throw Error("This method needs a Map or a Set");
+    if (!self) throw Error(Cause::Conversion, "This method needs a Map or a Set");
     return *self;
 }
 
@@ -140,7 +140,7 @@ template <bool Both, bool First, bool Second>
 Slot Combined(Task& task) {
     const Collection& self = Self(task, false);
     auto* const other = As<Collection>(task.Arg(0));
-    if (!other) throw Error("This method needs another Set");
+    if (!other) throw Error(Cause::Conversion, "This method needs another Set");
     auto* const made = task.heap.Make<Collection>(false);
     for (const Collection::Entry& entry : self.entries)
         if (!entry.gone && (other->Find(entry.key) ? Both : First)) made->Put(task.heap, entry.key, entry.key);
@@ -152,7 +152,7 @@ Slot Combined(Task& task) {
 template <bool Swapped>
 Slot Within(Task& task) {
     Collection *small = &Self(task, false), *large = As<Collection>(task.Arg(0));
-    if (!large) throw Error("This method needs another Set");
+    if (!large) throw Error(Cause::Conversion, "This method needs another Set");
     if (Swapped) std::swap(small, large);
     return AnyBool(std::all_of(small->entries.begin(), small->entries.end(),
                                [&](const auto& entry) { return entry.gone || large->Find(entry.key); }));
@@ -214,7 +214,8 @@ Collection* Filled(const Task& task, bool pairs) {
     const auto* const list = static_cast<Items*>(task.machine.List(task.Arg(0), false).o);
     for (const Slot slot : list->slots) {
         const auto* const pair = As<Items>(slot);
-        if (pairs && (!pair || pair->type != &AnyArrayType)) throw Error("A Map is made of pairs: [[key, value], ...]");
+        if (pairs && (!pair || pair->type != &AnyArrayType))
+            throw Error(Cause::Conversion, "A Map is made of pairs: [[key, value], ...]");
         const auto part = [&](size_t i) { return i < pair->slots.size() ? pair->slots[i] : Undefined; };
         made->Put(task.heap, pairs ? part(0) : slot, pairs ? part(1) : slot);
     }

@@ -207,7 +207,7 @@ private:
 
 Moment& Self(const Task& task) {
     auto* const self = As<Moment>(task.This());
-    if (!self) throw Error("This method needs a Date");
+    if (!self) throw Error(Cause::Conversion, "This method needs a Date");
     return *self;
 }
 
@@ -293,7 +293,7 @@ Slot UtcText(Task& task) {
 }
 Slot ToIso(Task& task) {
     const double time = Self(task).time;
-    if (time != time) throw Error("This date isn't valid");
+    if (time != time) throw Error(Cause::Range, "This date isn't valid");
     return task.NewText(IsoText(time));
 }
 Slot ToJson(Task& task) {

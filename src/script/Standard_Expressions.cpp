@@ -14,7 +14,7 @@ constexpr size_t Longest = 1 << 28;
 
 Expression& Self(const Task& task) {
     auto* const self = As<Expression>(task.This());
-    if (!self) throw Error("This method needs a regular expression");
+    if (!self) throw Error(Cause::Conversion, "This method needs a regular expression");
     return *self;
 }
 
@@ -196,7 +196,8 @@ Slot Replace(Task& task, bool all) {
     const bool expression = As<Expression>(task.Arg(0)), asks = As<Closure>(task.Arg(1));
     const std::shared_ptr<const Pattern> pattern =
         expression ? PatternOf(task, "") : task.machine.PatternOf(Pattern::Escaped(task.Text(0)), "");
-    if (all && expression && !pattern->Has('g')) throw Error("'replaceAll' needs a regular expression with 'g'");
+    if (all && expression && !pattern->Has('g'))
+        throw Error(Cause::Conversion, "'replaceAll' needs a regular expression with 'g'");
     const string with = asks ? "" : task.Text(1);
     Search search(task, *pattern, subject);
     string result;
@@ -214,7 +215,7 @@ Slot Replace(Task& task, bool all) {
         } else {
             Insert(result, with, search.text, search.groups, pattern->Names);
         }
-        if (result.size() > Longest) throw Error("This text gets too long");
+        if (result.size() > Longest) throw Error(Cause::Range, "This text gets too long");
         done = match.end;
     }
     return task.NewText(result.append(search.text.substr(done)));
@@ -245,7 +246,7 @@ Slot TextMatch(Task& task) {
 Slot TextMatchAll(Task& task) {
     const Subject subject(task);
     const std::shared_ptr<const Pattern> pattern = PatternOf(task, "g");
-    if (!pattern->Has('g')) throw Error("'matchAll' needs a regular expression with 'g'");
+    if (!pattern->Has('g')) throw Error(Cause::Conversion, "'matchAll' needs a regular expression with 'g'");
     Search search(task, *pattern, subject);
     Items* const all = task.NewArray();
     for (bool found = search.At(0); found; found = search.Next()) task.Add(all, search.Match());

@@ -51,7 +51,7 @@ Slot Machine::NewPaused(const Function& function, const Slot* args, size_t count
 
 // Runs it up to its next "yield", or to its end.
 Slot Machine::GoOn(Paused& paused, Slot value, int64_t go) {
-    if (paused.running) throw Error("This generator is at task already");
+    if (paused.running) throw Error("This generator is at work already");
     const bool begins = paused.at == paused.function->code.data();
     if (!paused.done && begins && go != Paused::Next) paused.done = true;
     if (paused.done) {

@@ -27,9 +27,9 @@ public:
 private:
     [[noreturn]] void Fail() const {
         const size_t letter = LetterCount(text.substr(0, at));
-        if (at >= text.size()) throw Error("This JSON text ends too early");
-        throw Error("This is no JSON text: '" + string(LetterRange(text.substr(at), 0, 1)) +
-                    "' can't be its character " + std::to_string(letter + 1));
+        if (at >= text.size()) throw Error(Cause::Syntax, "This JSON text ends too early");
+        throw Error(Cause::Syntax, "This is no JSON text: '" + string(LetterRange(text.substr(at), 0, 1)) +
+                                       "' can't be its character " + std::to_string(letter + 1));
     }
     char Peek() {
         while (at < text.size() && string_view(" \t\r\n").find(text[at]) != string_view::npos) at++;
@@ -48,7 +48,7 @@ private:
 
     Slot Value() {
         const char c = Peek();
-        if (++depth > 500) throw Error("This JSON text is nested too deeply");
+        if (++depth > 500) throw Error(Cause::Syntax, "This JSON text is nested too deeply");
         const Slot value = c == '{'   ? ObjectOf()
                            : c == '[' ? Array()
                            : c == '"' ? task.NewText(Quoted())
@@ -224,7 +224,7 @@ public:
             const Held keep(ObjectOf(value));
             Inner(value);
         }
-        if (text.size() > Longest) throw Error("This text gets too long");
+        if (text.size() > Longest) throw Error(Cause::Range, "This text gets too long");
         return true;
     }
     string text;
@@ -232,7 +232,7 @@ public:
 private:
     void Inner(Slot value) {
         const Nested nested(task.machine, ObjectOf(value));
-        if (nested.again) throw Error("JSON can't have an object that holds itself");
+        if (nested.again) throw Error(Cause::Conversion, "JSON can't have an object that holds itself");
         const auto* const items = As<Items>(value);
         const bool list = items && items->type->element && !IsTyped(items->type);
         Items* const names = static_cast<Items*>(task.machine.List(value, true).o);

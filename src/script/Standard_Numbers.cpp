@@ -118,12 +118,13 @@ string InBase(double value, int base) {
 int Digits(const Task& task, double low, double high, const char* method) {
     const double digits = task.Whole(0);
     if (!(digits >= low && digits <= high))
-        throw Error("'" + string(method) + "' needs " + NumberText(low) + " to " + NumberText(high) + " digits");
+        throw Error(Cause::Range,
+                    "'" + string(method) + "' needs " + NumberText(low) + " to " + NumberText(high) + " digits");
     return int(digits);
 }
 
 double Self(const Task& task) {
-    if (!IsNumber(task.This())) throw Error("This method needs a number");
+    if (!IsNumber(task.This())) throw Error(Cause::Conversion, "This method needs a number");
     return task.This().d + 0.0;  // -0 is written as 0
 }
 
@@ -145,7 +146,7 @@ Slot ToExponential(Task& task) {
 }
 Slot NumberToText(Task& task) {
     const double base = task.Whole(0, 10);
-    if (!(base >= 2 && base <= 36)) throw Error("'toString' needs a base from 2 to 36");
+    if (!(base >= 2 && base <= 36)) throw Error(Cause::Range, "'toString' needs a base from 2 to 36");
     const double value = Self(task);
     return task.NewText(base == 10 || !std::isfinite(value) ? ExactNumber(value) : InBase(value, int(base)));
 }

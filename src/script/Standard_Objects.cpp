@@ -16,13 +16,13 @@ Map* Own(const Task& task, Slot object, bool make = false) {
 }
 Map& Needed(const Task& task, Slot object) {
     Map* const own = Own(task, object, true);
-    if (!own) throw Error("An object is expected here");
+    if (!own) throw Error(Cause::Conversion, "An object is expected here");
     return *own;
 }
 
 // The names of what an object has itself, as texts.
 Items* OwnNames(const Task& task, Slot object, bool hidden = false) {
-    if (Tag(object) == TagNone) throw Error("An object is expected here, not nothing (null)");
+    if (Tag(object) == TagNone) throw Error(Cause::Conversion, "An object is expected here, not nothing (null)");
     Items* const names = task.NewArray();
     const auto* const items = As<Items>(object);
     if (items && items->type->element) {
@@ -71,7 +71,7 @@ Slot FromEntries(Task& task) {
     for (const Slot slot : list->slots) {
         const auto* const pair = As<Items>(slot);
         if (!pair || pair->type != &AnyArrayType || pair->slots.empty())
-            throw Error("'fromEntries' needs pairs: [[name, value], ...]");
+            throw Error(Cause::Conversion, "'fromEntries' needs pairs: [[name, value], ...]");
         map->Put(task.heap, Name(task, pair->slots[0]), pair->slots.size() > 1 ? pair->slots[1] : Undefined);
     }
     return AnyObject(map);
@@ -126,7 +126,7 @@ void Define(const Task& task, Slot object, Slot name, Slot description) {
     const Slot text{.o = ObjectOf(part(AnyObject(Name(task, name).o)))};
     const Slot get = part(task.Get(description, "get")), set = part(task.Get(description, "set"));
     const Map::Entry* const old = own.Find(static_cast<const Text*>(text.o));
-    if (old && old->flags & Map::Fixed) throw Error("'" + string(View(text)) + "' can't be changed");
+    if (old && old->flags & Map::Fixed) throw Error(Cause::Conversion, "'" + string(View(text)) + "' can't be changed");
     uint8_t flags = Truth(task.Get(description, "enumerable")) ? 0 : Map::Hidden;
     Slot value = part(task.Get(description, "value"));
     if (get.bits != Undefined.bits || set.bits != Undefined.bits) {
@@ -281,7 +281,7 @@ constexpr Method OfBooleans[] = {{"toString", BooleanText}, {"valueOf", Itself}}
 
 const Function& FunctionOf(const Task& task) {
     const auto* const closure = As<Closure>(task.This());
-    if (!closure) throw Error("This method needs a function");
+    if (!closure) throw Error(Cause::Conversion, "This method needs a function");
     return *closure->function;
 }
 Slot FunctionName(Task& task) {
@@ -301,7 +301,8 @@ constexpr Method OfFunctions[] = {
 
 Slot Next(Task& task) {
     auto* const self = As<Items>(task.This());
-    if (!self || self->type != &AnyArrayType) throw Error("This method needs something to go through");
+    if (!self || self->type != &AnyArrayType)
+        throw Error(Cause::Conversion, "This method needs something to go through");
     Map* const result = task.heap.NewMap();
     const bool done = self->slots.empty();
     result->Put(task.heap, "value", done ? Undefined : self->slots.front());

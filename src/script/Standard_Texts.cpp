@@ -20,7 +20,8 @@ int64_t Inside(const Task& task, size_t i, int64_t length, int64_t missing) {
     return int64_t(std::clamp(task.Whole(i, double(missing)), 0.0, double(length)));
 }
 string Searched(const Task& task) {
-    if (As<Expression>(task.Arg(0))) throw Error("This method needs a text, not a regular expression");
+    if (As<Expression>(task.Arg(0)))
+        throw Error(Cause::Conversion, "This method needs a text, not a regular expression");
     return task.Text(0);
 }
 
@@ -117,16 +118,16 @@ Slot Concat(Task& task) {
     string text(Subject(task).text);
     for (size_t i = 0; i < task.count; i++) {
         text += task.Text(i);
-        if (text.size() > Longest) throw Error("This text gets too long");
+        if (text.size() > Longest) throw Error(Cause::Range, "This text gets too long");
     }
     return task.NewText(text);
 }
 Slot Repeat(Task& task) {
     const Subject self(task);
     const double times = task.Whole(0);
-    if (!(times >= 0)) throw Error("'repeat' needs a number from 0 on");
+    if (!(times >= 0)) throw Error(Cause::Range, "'repeat' needs a number from 0 on");
     if (self.text.empty()) return task.NewText("");
-    if (times * double(self.text.size()) > double(Longest)) throw Error("This text gets too long");
+    if (times * double(self.text.size()) > double(Longest)) throw Error(Cause::Range, "This text gets too long");
     string text;
     text.reserve(size_t(times) * self.text.size());
     for (size_t i = 0; i < size_t(times); i++) text += self.text;
@@ -138,7 +139,7 @@ Slot Pad(Task& task) {
     const double wanted = task.Whole(0);
     const string fill = task.Has(1) ? task.Text(1) : " ";
     if (wanted <= double(self.length) || fill.empty()) return task.NewText(self.text);
-    if (wanted * double(fill.size()) > double(Longest)) throw Error("This text gets too long");
+    if (wanted * double(fill.size()) > double(Longest)) throw Error(Cause::Range, "This text gets too long");
     string added;
     int64_t missing = int64_t(wanted) - self.length;
     const int64_t size = int64_t(LetterCount(fill));
@@ -167,7 +168,7 @@ Slot LocaleCompare(Task& task) {
 Slot Normalize(Task& task) {
     const string form = task.Has(0) ? task.Text(0) : "NFC";
     if (form != "NFC" && form != "NFD" && form != "NFKC" && form != "NFKD")
-        throw Error("'normalize' knows NFC, NFD, NFKC and NFKD");
+        throw Error(Cause::Range, "'normalize' knows NFC, NFD, NFKC and NFKD");
     const String text = Utf8ToString(Subject(task).text);
     const DWORD how = (form.ends_with('C') ? MAP_PRECOMPOSED : MAP_COMPOSITE) | (form.size() > 3 ? MAP_FOLDCZONE : 0);
     const int size = text.empty() ? 0 : FoldStringW(how, text.c_str(), int(text.size()), nullptr, 0);
@@ -199,7 +200,8 @@ Slot FromCodes(Task& task) {
     string text;
     for (size_t i = 0; i < task.count; i++) {
         const double number = task.Whole(i);
-        if (!(number >= 0 && number <= 0x10FFFF)) throw Error("There is no character with the number " + task.Text(i));
+        if (!(number >= 0 && number <= 0x10FFFF))
+            throw Error(Cause::Range, "There is no character with the number " + task.Text(i));
         unsigned code = unsigned(number);
         const double next = task.Whole(i + 1);
         if (code >= 0xD800 && code < 0xDC00 && next >= 0xDC00 && next < 0xE000) {  // two halves of a character
@@ -294,7 +296,7 @@ constexpr Method OfClass[] = {{"raw", Raw}, {"fromCharCode", FromCodes}, {"fromC
 
 Subject::Subject(const Task& task, size_t place) : source(place ? task.Arg(place - 1) : task.This()) {
     if (!IsText(source)) {
-        if (!place && Tag(source) == TagNone) throw Error("This method needs a text");
+        if (!place && Tag(source) == TagNone) throw Error(Cause::Conversion, "This method needs a text");
         source = task.NewText(task.machine.TextOf(source));
         if (place <= task.count) task.args[place] = source;
     }

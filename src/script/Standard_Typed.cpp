@@ -20,7 +20,7 @@ Slot SetAll(Task& task) {
     const auto* const list = static_cast<Items*>(task.machine.List(task.Arg(0), false).o);
     const double offset = task.Whole(1);
     if (!self || !(offset >= 0 && offset + double(list->slots.size()) <= double(self->slots.size())))
-        throw Error("The values don't fit into the array");
+        throw Error(Cause::Range, "The values don't fit into the array");
     for (size_t i = 0; i < list->slots.size(); i++)
         self->slots[size_t(offset) + i] = Fitting(self->type, list->slots[i]);
     return Undefined;
@@ -38,7 +38,8 @@ Slot Filled(const Task& task, const Function& type, const Items* list) {
 // Called for the class: Float32Array.from([1, 2], x => x / 2).
 const Function& CalledFor(const Task& task) {
     const auto* const type = As<Closure>(task.This());
-    if (!type || type->function->standard < Standard::Int8Array) throw Error("This method needs its class");
+    if (!type || type->function->standard < Standard::Int8Array)
+        throw Error(Cause::Conversion, "This method needs its class");
     return *type->function;
 }
 Slot From(Task& task) {
@@ -86,10 +87,10 @@ Slot Fitting(const Type* type, Slot value) {
 // The array of another language's type is read as well, since it may come from the host.
 Slot NewTyped(Task& task) {
     const Slot source = task.Arg(0);
-    if (!task.creates) throw Error("The class '" + task.function.entry + "' needs 'new'");
+    if (!task.creates) throw Error(Cause::Conversion, "The class '" + task.function.entry + "' needs 'new'");
     if (!IsObject(source)) {
         const double length = task.Whole(0);
-        if (!(length >= 0 && length < 1e9)) throw Error("An array can't have this length");
+        if (!(length >= 0 && length < 1e9)) throw Error(Cause::Range, "An array can't have this length");
         return AnyObject(task.heap.NewItems(TypeOf(task.function), size_t(length)));
     }
     return Filled(task, task.function, static_cast<Items*>(task.machine.List(source, false).o));

@@ -87,7 +87,7 @@ inline bool IsCopied(const Type* type) {
 }
 
 // A fault of the script itself. Line counts from 1.
-enum class Cause : uint8_t { Other, Division, Range, Conversion, Nil, Cast, RealDivision };
+enum class Cause : uint8_t { Other, Division, Range, Conversion, Nil, Cast, RealDivision, Syntax };
 struct Error : std::runtime_error {
     Error(const std::string& message, int line = 0) : std::runtime_error(message), line(line) {}
     Error(Cause cause, const std::string& message) : std::runtime_error(message), line(0), cause(cause) {}
