@@ -41,6 +41,10 @@ type
   ERangeError = class(EIntError);
   EZeroDivide = class(EMathError);
 
+function Now: TDateTime;
+begin
+  Result := Date + SecondsToday / 86400;
+end;
 procedure Abort;
 begin
   raise EAbort.Create('The script has ended itself');

@@ -185,7 +185,7 @@ begin
 end;
 procedure TSelf.Sort;
 begin
-  Order(0, Count - 1, function(const Left, Right: TItem): integer begin Result := VarCompareValue(Left, Right); end);
+  SortValues(FItems);
 end;
 procedure TSelf.Sort(By: reference to function(const Left, Right: TItem): integer);
 begin

@@ -1,5 +1,6 @@
 // What only Pascal has under these names. Names in brackets are those that the compiler calls.
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 
 #include "script/Library.h"
@@ -268,6 +269,18 @@ void CopyArray(Call& call) {
     call.args[0] = made;
 }
 
+void SortValues(Call& call) {
+    auto* const items = As<Items>(call.args[0]);
+    if (!items) return;
+    const Type* const type = items->type->element;
+    const auto before = [&](Slot a, Slot b) {
+        if (type->kind == Kind::Real) return a.d < b.d || (b.d != b.d && a.d == a.d);
+        return type->kind == Kind::Text ? View(a) < View(b) : a.i < b.i;
+    };
+    if (!type || type->kind > Kind::Text) throw Error("'Sort' needs a function that compares these values");
+    std::stable_sort(items->slots.begin(), items->slots.end(), before);
+}
+
 enum Summary { Sum, Mean, Largest, Smallest, Deviation };
 template <Summary Kind>
 void Summarized(Call& call) {
@@ -453,12 +466,11 @@ void RegisterPascal(TScriptCompiler& compiler) {
             return string(path.substr(0, path.size() - Extension(path).size())).append(extension);
         }>());
 
+    add("procedure SortValues(Values: variant);", Direct<&SortValues>());
     add("function VarToStr(Value: variant): string;",
         Native<[](Slot value) { return Tag(value) == TagNone ? string() : ToText(value); }>());
     add("function VarSameValue(a, b: variant): boolean;",
         Native<[](Slot a, Slot b) { return EqualAny(a, b, true); }>());
-    add("function VarCompareValue(a, b: variant): integer;",
-        Native<[](Slot a, Slot b) { return int64_t(CompareAny(a, b) == 2 ? 0 : CompareAny(a, b)); }>());
     add("function NewNamedValues: variant;",
         Direct<[](Call& call) { call.args[0] = AnyObject(call.heap.NewMap()); }>());
     add("function InRange(Value, Low, High: integer): boolean;", Native<&IsWithin<int64_t>>());
@@ -514,7 +526,13 @@ void RegisterPascal(TScriptCompiler& compiler) {
             halt.stops = halt.wanted = true;
             throw halt;
         }>());
-    for (const char* const name : {"now", "date", "time"})
+    compiler.RegisterAlias("pascal:secondstoday", "basic:timer");
+    add("function GetTickCount: integer;", Native<[] {
+            return int64_t(std::chrono::duration_cast<std::chrono::milliseconds>(
+                               std::chrono::steady_clock::now().time_since_epoch())
+                               .count());
+        }>());
+    for (const char* const name : {"date", "time"})
         compiler.RegisterAlias(string("pascal:") + name, string("basic:") + name);
     for (const char* const name : {"year", "month", "day", "hour", "minute", "second"})
         compiler.RegisterAlias("pascal:" + string(name) + "of", string("basic:") + name);

@@ -127,7 +127,7 @@ TEST_F(Languages, NoDamagedScriptHarmsTheHost) {
          "IntToStr(st.Count); st.Objects[0] := o; for var n := 0 to st.Count - 1 do Print(st[n]); st.Sorted := False; "
          "st.Move(0, 2); st.Delete(1); Print(st.Text);\n"
          "gd := TDictionary<k, TList<v>>.Create; gd.Add(b, TList<v>.Create); gd[b].Add(q); for q in gd[b] do "
-         "Print(q.x); gd[b].Sort; gd.Remove(a); for gp in gd do gp.Value.Free; "
+         "Print(q.x); gd[b].Reverse; gd.Remove(a); for gp in gd do gp.Value.Free; "
          "li := TList.Create; li.Add(o); li.Add(st); li.Insert(1, nil); Print(t(li[0]).g); li.Remove(st); try "
          "Print(TStringList(li[0]).Count) except on z: EInvalidCast do Print(z.Message) end; li.Free; end.\n"},
         {Language::JavaScript,
