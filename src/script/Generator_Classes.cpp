@@ -316,8 +316,10 @@ Generator::Value Generator::OfClassValue(const Value& given, const Node& node, c
     const ClassMember* const member = FindMember(known, name);
     if (!member && name == "classname") return Emitted(Op::ClassName, &TextType, -1, type.reg);
     if (!member && name == "classparent") return Emitted(Op::ClassOfObject, ClassOf(program.root), -1, type.reg, 1);
-    if (!member && name == "inheritsfrom" && args.size() == first + 1)
+    if (!member && name == "inheritsfrom") {
+        if (args.size() != first + 1) Fail("'InheritsFrom' needs a class");
         return Emitted(Op::InheritsFrom, &BoolType, -1, type.reg, RegOf(Evaluate(*args[first]), ClassOf(program.root)));
+    }
     if (name != "create" && !(member && member->flags & Constructor)) return OfClass(known, node, args, first);
     const Value object = Emitted(Op::NewOfClass, known, -1, type.reg);
     if (member) CallStatic(*member->method, args, first, &object);
