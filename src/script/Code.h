@@ -328,6 +328,7 @@ struct ClassDetails {
 bool Inherits(const Type* type, const Type* base);
 // An object of Exception or of one of its classes. What is no such object itself becomes one.
 Slot ExceptionOf(Heap& heap, Slot any, const Type* exception);
+Items* ExceptionIn(Slot any);  // null when it is none
 enum ExceptionField { MessageField, LineField, ModuleField };
 
 }  // namespace script

@@ -17,6 +17,11 @@ const Function& Real(const Items& object, const Function& method) {
 
 }  // namespace
 
+Items* ExceptionIn(Slot any) {
+    auto* const items = As<Items>(any);
+    return items && items->type->details && items->type->details->isError ? items : nullptr;
+}
+
 Slot ExceptionOf(Heap& heap, Slot any, const Type* exception) {
     const auto* const items = As<Items>(any);
     if (items && Inherits(items->type, exception)) return {.o = ObjectOf(any)};
