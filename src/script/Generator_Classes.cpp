@@ -363,7 +363,18 @@ Generator::Value Generator::Construct(const Type* type, const std::string& name,
     if (const ClassMember* const begin = FindMember(type, "(begin)"))
         CallStatic(*begin->method, {}, 0, &object, nullptr, true);
     const ClassMember* const member = FindMember(type, name);
-    if (member)
+    if (member && module.language == Language::Pascal && type->details->table[0] && !type->isValue) {
+        // What a constructor left half done, the destructor takes away.
+        const uint16_t error = NewRegister();
+        const size_t handler = Emit(Op::Try, error);
+        CallStatic(*member->method, args, first, &object, nullptr, true);
+        Emit(Op::EndTry);
+        const size_t end = Emit(Op::Jump);
+        Land(handler);
+        Free(object);
+        Emit(Op::Raise, error);
+        Land(end);
+    } else if (member)
         CallStatic(*member->method, args, first, &object, nullptr, true);
     else if (args.size() > first)
         Fail("'" + type->name + "' has no constructor that takes a value");

@@ -16,7 +16,9 @@ using std::string_view;
 // ---- Numbers as texts
 
 string FloatText(double value) {  // 1E20 where the others write 1e+20
-    string text = NumberText(value);
+    char large[40];
+    snprintf(large, sizeof large, "%.15g", value);
+    string text = std::abs(value) < 1e15 || !std::isfinite(value) ? NumberText(value) : large;
     const size_t at = text.find('e');
     if (at == string::npos) return text;
     string power = text.substr(at + 1);

@@ -2,9 +2,9 @@
 // The script compiler and the program that it makes: Pascal, JavaScript and Basic on one machine, each script and each
 // of its units in a language of its own. All texts are UTF-8.
 //
-// The way of a script: Lexer and the parser of its language make a tree of it (Syntax.h), Generator makes that into code
-// (Code.h), and Machine runs it on the values of Values.h. What scripts call stands in Library_* for Pascal and Basic,
-// and in Standard_* for JavaScript.
+// The way of a script: Lexer and the parser of its language make a tree of it (Syntax.h), Generator makes that into
+// code (Code.h), and Machine runs it on the values of Values.h. What scripts call stands in Library_* for Pascal and
+// Basic, and in Standard_* for JavaScript.
 //
 //     TScriptCompiler compiler;
 //     const int sample = compiler.RegisterClassType(0, "TSample");

@@ -311,7 +311,7 @@ void Heap::Clean(const Slot* begin, const Slot* end) {
 std::string NumberText(double value) {
     if (value != value) return "NaN";
     if (std::isinf(value)) return value > 0 ? "Infinity" : "-Infinity";
-    if (value == std::floor(value) && std::abs(value) < 1e15) return std::to_string(int64_t(value));
+    if (value == std::floor(value) && std::abs(value) < 0x1p53) return std::to_string(int64_t(value));
     char text[40];
     snprintf(text, sizeof text, "%.15g", value);
     return text;
