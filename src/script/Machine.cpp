@@ -188,6 +188,8 @@ void Machine::CallNative(const Function& function, Slot* args, Slot self, bool c
 }
 
 Slot Machine::CheckedFromAny(Slot value, const Type* type) {
+    if (type->kind == Kind::Real && IsObject(value) && frames.back().function->isJavaScript)
+        return RealSlot(NumberOf(value));
     const Slot result =
         type->kind == Kind::Text && !IsText(value) ? heap.NewText(TextOf(value)) : FromAny(heap, value, type);
     if (type->kind == Kind::Host && result.i && objects.ClassOf(result.i) != type->host)

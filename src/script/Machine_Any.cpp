@@ -4,6 +4,16 @@
 #include "script/Standard.h"
 
 namespace script {
+namespace {
+
+// "12" as the name of an element; "", "1e3" and " 1" are only names.
+bool IsPosition(Slot any) {
+    if (!IsText(any)) return false;
+    const std::string_view text = View({.o = ObjectOf(any)});
+    return !text.empty() && text.find_first_not_of("0123456789") == std::string_view::npos;
+}
+
+}  // namespace
 
 void Machine::CallHostMethod(Slot* args, size_t count, std::string_view name) {
     const HostClass* const type = objects.ClassOf(HostOf(args[0]));
@@ -128,7 +138,7 @@ Slot Machine::GetAnyItem(Slot object, Slot index) {
     Object* const o = ObjectOf(object);
     auto* const items = As<Items>(o);
     if (items && items->type->element &&
-        (IsNumber(index) || Tag(index) == TagBool || (IsText(index) && ToNumber(index) == ToNumber(index)))) {
+        (IsNumber(index) || (Tag(index) == TagBool && !frames.back().function->isJavaScript) || IsPosition(index))) {
         const double at = ToNumber(index) - double(items->low);
         if (!(at >= 0 && at < double(items->slots.size())) || at != std::floor(at)) return Undefined;
         return ToAny(items->slots[size_t(at)], items->type->element);
@@ -143,7 +153,7 @@ Slot Machine::GetAnyItem(Slot object, Slot index) {
 void Machine::SetAnyItem(Slot object, Slot index, Slot value) {
     if (Tag(object) == TagNone) throw Error(Cause::Nil, "An element of nothing (null) is set");
     auto* const items = As<Items>(object);
-    if (!items || !items->type->element || (IsText(index) && !(ToNumber(index) == ToNumber(index))))
+    if (!items || !items->type->element || (IsText(index) && !IsPosition(index)))
         return SetAny(object, IsText(index) ? Slot{.o = ObjectOf(index)} : heap.NewText(TextOf(index)), value);
     const double at = ToNumber(index) - double(items->low);
     if (IsTyped(items->type)) {  // passes over what is outside
