@@ -174,6 +174,7 @@ enum class Op : uint16_t {
     Push,
     MakeFunction,
     CallScript,
+    CallTyped,  // at a, the function in b; k: what it must look like
     CallClosure,
     CallHost,
     CallLibrary,

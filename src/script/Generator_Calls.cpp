@@ -1,4 +1,5 @@
 // Names, members and calls.
+#include <algorithm>
 #include <cstring>
 
 #include "script/Generator.h"
@@ -44,7 +45,8 @@ Generator::Value Generator::EvaluateFor(const Type* type, const Node& node, int 
     const Symbol* const symbol = named.form == Form::Name ? Find(named.text) : nullptr;
     if (symbol && symbol->function && !symbol->function->result->signature) {
         CheckSignature(*symbol->function, *type->signature);
-        if (symbol->place == Symbol::Routine) return FunctionValue(*symbol->function);
+        if (symbol->place == Symbol::Routine)
+            return Emitted(Op::MakeFunction, type, wanted, 0, 0, PointerSlot(symbol->function));
         if (symbol->function->local || symbol->function->code.empty())
             Fail("'" + symbol->function->entry +
                  "' uses 'var' parameters or routines of the one around it: no variable can hold it");
@@ -66,7 +68,8 @@ void Generator::CheckSignature(const Function& given, const Function& expected) 
     const size_t own = given.self ? 1 : 0;
     bool same = given.params.size() == expected.params.size() + own && given.result->kind == expected.result->kind;
     for (size_t i = own; same && i < given.params.size(); i++)
-        same = given.params[i].type->kind == expected.params[i - own].type->kind && !given.params[i].reference;
+        same = given.params[i].type->kind == expected.params[i - own].type->kind &&
+               given.params[i].reference == expected.params[i - own].reference;
     if (!same) Fail("'" + given.entry + "' has other parameters or another result than is expected here");
 }
 
@@ -313,6 +316,11 @@ Generator::Value Generator::CallAny(const Node& node, const Value& callee) {
     const size_t count = node.kids.size() - 1;
     if (count > 250) Fail("These are too many values");
     const Function* const signature = callee.type->signature;
+    const auto reference = [](const Function::Param& param) { return param.reference; };
+    if (signature && std::any_of(signature->params.begin(), signature->params.end(), reference)) {
+        const Value kept{callee.type, Reg(callee, NewRegister())};
+        return CallStatic(*signature, node.kids, 1, nullptr, &kept);
+    }
     if (signature && signature->params.size() != count)
         Fail("This routine needs " + std::to_string(signature->params.size()) + " values, not " +
              std::to_string(count));
@@ -513,7 +521,9 @@ Generator::Value Generator::CallStatic(const Function& given, const std::vector<
     }
     for (size_t i = wanted; i < count; i++) Evaluate(*args[first + i]);  // JavaScript: more than are taken
     line = callLine;
-    if (closure)
+    if (closure && closure->type->signature)
+        Emit(Op::CallTyped, base, closure->reg, 0, PointerSlot(&function));
+    else if (closure)
         Emit(Op::CallClosure, base, closure->reg, 0, PointerSlot(&function));
     else
         EmitCall(function, base, exact);

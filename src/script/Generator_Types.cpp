@@ -147,8 +147,6 @@ const Type* Generator::TypeOf(const Node* node) {
         case Form::Function: {
             Type type{Kind::Any, "routine"};
             type.signature = SignatureOf(*node);
-            for (const Function::Param& param : type.signature->params)
-                if (param.reference) Fail("Routines in variables can't have 'var' parameters");
             return &program.types.emplace_back(type);
         }
         case Form::NamedType:

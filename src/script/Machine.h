@@ -94,6 +94,7 @@ private:
     bool CallOfFunction(Slot* args, size_t count, std::string_view name);
     void CallMethod(Slot* args, size_t count, Slot name);
     Slot NewObject(Slot callee);
+    const Function& Typed(Slot callee, Slot* args, const Function& signature);
     Slot BindMethod(Slot object, const Function& method);
     void PushAll(Slot list, Slot from);
     void CopyAll(Slot object, Slot from);

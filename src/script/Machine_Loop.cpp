@@ -411,6 +411,15 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
             case Op::CallScript:
                 Enter(*static_cast<const Function*>(i.k.p), at, R, &A);
                 break;
+            case Op::CallTyped: {
+                frames.back().at = at;
+                const Function& function = Typed(B, &A, *static_cast<const Function*>(i.k.p));
+                if (function.native.run)
+                    CallNative(function, &A);
+                else
+                    Enter(function, at, R, &A);
+                break;
+            }
             case Op::CallClosure: {
                 const auto& function = *static_cast<const Function*>(i.k.p);
                 const auto* const closure = static_cast<const Closure*>(ObjectOf(B));

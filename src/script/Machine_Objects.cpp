@@ -280,6 +280,37 @@ void Machine::CallAny(Slot callee, Slot* args, size_t count, Slot self, bool cre
     frames.back().boxes = function.result->kind != Kind::Any && function.result->kind != Kind::Void;
 }
 
+// A routine in a variable, some of whose parameters are variables: nothing is converted, so the types must be the same.
+const Function& Machine::Typed(Slot callee, Slot* args, const Function& signature) {
+    const auto* closure = As<Closure>(callee);
+    if (!closure) throw Error("This is no function");
+    size_t own = 0;
+    if (closure->function == &Bound && closure->captured.size() == 3) {  // a method
+        const Slot self = closure->captured[2];
+        closure = As<Closure>(closure->captured[0]);
+        const auto* const object = As<Items>(self);
+        if (!closure || !closure->function->self || !object ||
+            !Inherits(object->type, closure->function->params[0].type))
+            throw Error("This object has been freed already");
+        memmove(static_cast<void*>(args + 1), args, signature.params.size() * sizeof(Slot));
+        args[0].o = ObjectOf(self);
+        own = 1;
+    }
+    const Function& function = *closure->function;
+    const auto same = [](const Type* a, const Type* b) {
+        return a == b || (a->kind == b->kind && a->kind <= Kind::Text);
+    };
+    bool fits = function.params.size() == signature.params.size() + own && same(function.result, signature.result) &&
+                !function.extras && !function.rest && function.library.empty();
+    for (size_t i = own; fits && i < function.params.size(); i++) {
+        const Function::Param &x = function.params[i], &y = signature.params[i - own];
+        fits = x.reference == y.reference && same(x.type, y.type);
+    }
+    if (!fits) throw Error("'" + function.entry + "' has other parameters or another result than is expected here");
+    std::copy(closure->captured.begin(), closure->captured.end(), args + function.params.size());
+    return function;
+}
+
 // A method of a script's class, with its object in place of the first value.
 Slot Machine::BindMethod(Slot object, const Function& method) {
     if (!object.o || object.o->type == &FreedType) throw Error(Cause::Nil, "There is no object here (nil)");

@@ -448,3 +448,25 @@ end.
 )"),
               "TDog no0 says Woof\nTCat no1 says Meow\ntrue\ntrue\nTDog\nTAnimal\n");
 }
+
+TEST_F(PascalPrograms, RoutinesInVariablesChangeVariables) {
+    EXPECT_EQ(Run(Language::Pascal, R"(type
+  TBuf = array of double;
+  TProcess = procedure(var b: TBuf; gain: double);
+  TVisit = function(var n: integer): boolean;
+  TMeth = procedure(var s: string) of object;
+  TObj = class Tag: string; procedure Mark(var s: string); end;
+procedure TObj.Mark(var s: string); begin s := s + Tag; end;
+procedure Amp(var b: TBuf; gain: double); var i: integer; begin for i := 0 to High(b) do b[i] := b[i] * gain; end;
+procedure Grow(var b: TBuf; gain: double); begin SetLength(b, Length(b) + 1); b[High(b)] := gain; end;
+function Inc2(var n: integer): boolean; begin n := n + 2; Result := n < 10; end;
+procedure Apply(p: TProcess; var b: TBuf); begin p(b, 2); end;
+var b: TBuf; p: TProcess; v: TVisit; m: TMeth; o: TObj; n: integer; s: string; a: array[0..1] of TProcess; i: integer;
+begin
+  SetLength(b, 2); b[0] := 1; b[1] := 2; p := Amp; p(b, 3); Apply(Grow, b); Apply(@Amp, b); Print(b[0] + b[1] * 10 + b[2] * 100);
+  v := Inc2; n := 3; while v(n) do; Print(n); o := TObj.Create; o.Tag := '!'; m := o.Mark; s := 'x'; m(s); m(s); Print(s);
+  a[0] := Amp; a[1] := Grow; for i := 0 to 1 do a[i](b, 0.5); Print(Length(b)); Print(b[3]);
+end.
+)"),
+              "526\n11\nx!!\n4\n0.5\n");
+}
