@@ -125,7 +125,7 @@ void BasicParser::Options() {
     if (option == "explicit")
         module.declared = !off;
     else if (option == "compare")
-        if (Name() != "binary") Fail("Only 'Option Compare Binary' is supported: use StrComp(a, b, 1) or UCase");
+        module.anyCase = Name() == "text";
 }
 
 Node* BasicParser::TypeName(std::string written) {

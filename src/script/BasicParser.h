@@ -64,9 +64,12 @@ private:
     // Statements
     Node* Statements(Ends ends);
     Node* Until(std::string_view word);  // ... End Word
+    void ReadLabel(Node* block);
     void Statement(Node* block);
     Node* Plain(Node* start);
     Node* Simple(Node* start);
+    Node* GoTo(Node* start);
+    Node* GoToNumbered(Node* start);
     bool PrintsElsewhere() const;
     Node* Printed();
     Node* If(Node* start);

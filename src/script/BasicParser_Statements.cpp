@@ -14,6 +14,7 @@ Node* BasicParser::Statements(Ends ends) {
     Node* const block = New(Form::Block);
     for (;;) {
         SkipLines();
+        ReadLabel(block);
         for (const std::string_view end : ends)
             if (Is(end) && (end != "end" || now[1].kind == TokenKind::Name)) return block;
         if (now->kind == TokenKind::End)
@@ -31,15 +32,20 @@ Node* BasicParser::Until(std::string_view word) {
     return block;
 }
 
-void BasicParser::Statement(Node* block) {
-    const bool named = now[1].kind == TokenKind::Name;
+// Labels are names or numbers at the beginning of a line.
+void BasicParser::ReadLabel(Node* block) {
     if ((now->kind == TokenKind::Int && now[-1].kind == TokenKind::Line) ||
         (now->kind == TokenKind::Name && now[1].kind == TokenKind::Sign && now[1].text == ":" && !now[1].apart &&
          now[-1].kind == TokenKind::Line && !Is("else"))) {  // a label
         block->kids.push_back(New(Form::Label, {}, now->text));
         Next();
-        if (AtEnd()) return;
     }
+}
+
+void BasicParser::Statement(Node* block) {
+    ReadLabel(block);
+    if (AtEnd()) return;
+    const bool named = now[1].kind == TokenKind::Name;
     if ((Is("dim") || Is("static")) && named) {
         const bool isStatic = Is("static");
         Next();
@@ -90,21 +96,40 @@ Node* BasicParser::Plain(Node* start) {
     if (Accept("throw")) return Put(start, Form::Raise, {AtEnd() ? nullptr : Expression()});
     if (Accept("return")) return Put(start, Form::Return, {AtEnd() ? nullptr : Expression()});
     if ((Is("exit") || Is("continue")) && now[1].kind == TokenKind::Name) return Leave(start);
-    if (Is("on") && now[1].kind == TokenKind::Name) return OnError(start);
+    if (Is("on") && now[1].kind != TokenKind::Sign) return OnError(start);
     if (Is("resume") && now[1].kind != TokenKind::Sign) {
         Next();
         std::string label = AtEnd() || Is("else") ? "" : now->text;
         if (!label.empty()) Next();
         return Put(start, Form::Resume, {}, label == "0" ? "" : label);
     }
-    if (Accept2("go", "to") || (Is("goto") && now[1].kind != TokenKind::Sign)) {
-        if (Is("goto")) Next();
-        Put(start, Form::Goto, {}, now->text);
+    if ((Is("goto") || Is("gosub")) && now[1].kind != TokenKind::Sign) {
+        start->flag = Is("gosub");
         Next();
-        return start;
+        return GoTo(start);
     }
-    if (Is("gosub")) Fail("'GoSub' is not supported: make it a Sub");
+    if (Accept2("go", "to")) return GoTo(start);
     return Simple(start);
+}
+
+Node* BasicParser::GoTo(Node* start) {
+    if (now->kind != TokenKind::Name && now->kind != TokenKind::Int) Fail("A label is expected, not " + Found());
+    Put(start, Form::Goto, {}, now->text);
+    Next();
+    return start;
+}
+
+// On x GoSub First, Second
+Node* BasicParser::GoToNumbered(Node* start) {
+    Put(start, Form::Select, {Expression()});
+    const bool returns = Accept("gosub");
+    if (!returns) Expect("goto");
+    do {
+        Node* const jump = New(Form::Goto);
+        jump->flag = returns;
+        start->kids.push_back(New(Form::Case, {GoTo(jump), Number(int64_t(start->kids.size()))}));
+    } while (Accept(","));
+    return start;
 }
 
 bool BasicParser::PrintsElsewhere() const {
@@ -236,8 +261,7 @@ Node* BasicParser::OneLine() {
     do {
         if (AtEnd() || Is("else")) continue;
         if (now->kind == TokenKind::Int) {  // If x Then 100
-            block->kids.push_back(New(Form::Goto, {}, now->text));
-            Next();
+            block->kids.push_back(GoTo(New(Form::Goto)));
         } else {
             Statement(block);
         }
@@ -350,7 +374,10 @@ Node* BasicParser::Leave(Node* start) {
     if (leaves) Next();
     const std::string what = Name();
     if (leaves && what == "try" && !leaveTry.empty()) return Put(start, Form::Goto, {}, leaveTry);
-    if (leaves && (what == "sub" || what == "function" || what == "property")) return Put(start, Form::Return, {});
+    if (leaves && (what == "sub" || what == "function" || what == "property")) {
+        start->flag = true;  // whatever "GoSub" is open
+        return Put(start, Form::Return, {});
+    }
     if (what != "for" && what != "do" && what != "while" && (what != "select" || !leaves))
         Fail("This is no loop that can be left");
     return Put(start, leaves ? Form::Break : Form::Continue, {}, what);
@@ -363,7 +390,7 @@ Node* BasicParser::ClearErr(Node* start) {
 // The text of the statement: "" for none, "next" or a label.
 Node* BasicParser::OnError(Node* start) {
     Next();
-    Expect("error");
+    if (!Accept("error")) return GoToNumbered(start);
     knowsErr = true;
     Node* const clear = ClearErr(New(Form::Nothing));
     const auto done = [&](const std::string& label) {

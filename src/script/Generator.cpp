@@ -45,9 +45,10 @@ void Generator::Run() {
     if (JavaScript()) Collect(module.root, false, top.shared);
     if (JavaScript()) BeginStandard();
     Declarations(module.root->kids);
-    PrepareOnError(module.root->kids);
+    PrepareJumps(module.root->kids);
     Statements(module.root->kids);
     Emit(Op::Return, Machine::Globals);
+    FinishGoSub();
     program.mains.push_back(&main);
     if (module.last) {
         Function& last = program.functions.emplace_back();
@@ -425,9 +426,10 @@ void Generator::CompileBody(const Node& node, Function& function, Body& inner) {
     }
     const Node& block = *node.kids.back();
     Declarations(block.form == Form::Block ? block.kids : std::vector<Node*>{});
-    PrepareOnError({node.kids.back()});
+    PrepareJumps({node.kids.back()});
     Statement(&block);
     EmitReturn();
+    FinishGoSub();
 }
 
 Symbol Generator::ResultSymbol() const {

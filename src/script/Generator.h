@@ -117,6 +117,8 @@ private:
         std::string label{};  // of the next loop
         size_t lists = 0;     // of statements, one in another
         int onError = -1;     // the registers of Basic's "On Error"
+        int goSub = -1;       // where "GoSub" keeps the places to return to; behind it the one that "Return" takes
+        std::vector<size_t> returns{}, landings{};  // the jumps of "Return", and the places behind each "GoSub"
     };
 
     // Declarations
@@ -276,7 +278,9 @@ private:
     Value MemberInBasic(const Value& self, const std::string& name, const std::vector<Node*>& args, size_t first);
     bool MemberItem(const Node& node, Place& place);
     Value CallMember(const Place& place, const Value* stored);
-    void PrepareOnError(const std::vector<Node*>& nodes);
+    void PrepareJumps(const std::vector<Node*>& nodes);
+    void GoSub(const Node& node);
+    void FinishGoSub();
     void OnError(const Node& node);
     void CountInBasic(const Node& node);
     bool IsStatic(const Node& node) const { return Basic() && node.form == Form::Var && node.number && !body->main; }

@@ -216,13 +216,45 @@ void Generator::DeclareStatic(const Node& node) {
     body->scope[node.text] = own.at(name);
 }
 
-// A routine with "On Error" keeps where its statements begin and end.
-void Generator::PrepareOnError(const std::vector<Node*>& nodes) {
-    const std::function<bool(const Node*)> uses = [&](const Node* node) {
-        return node && node->form != Form::Function &&
-               (node->form == Form::OnError || std::any_of(node->kids.begin(), node->kids.end(), uses));
+// A routine with "On Error" keeps where its statements begin and end; one with "GoSub" knows where to return to.
+void Generator::PrepareJumps(const std::vector<Node*>& nodes) {
+    if (!Basic()) return;
+    const std::function<void(const Node*)> look = [&](const Node* node) {
+        if (!node || node->form == Form::Function) return;
+        if (node->form == Form::OnError && body->onError < 0) body->onError = NewRegister(2);
+        if (node->form == Form::Goto && node->flag && body->goSub < 0) {
+            body->goSub = NewRegister(2);
+            Emit(Op::NewArray, size_t(body->goSub), 0, 0, PointerSlot(&AnyArrayType));
+            Emit(Op::ToAny, size_t(body->goSub), size_t(body->goSub), 0, PointerSlot(&AnyArrayType));
+        }
+        for (const Node* const kid : node->kids) look(kid);
     };
-    if (Basic() && std::any_of(nodes.begin(), nodes.end(), uses)) body->onError = NewRegister(2);
+    for (const Node* const node : nodes) look(node);
+}
+
+// The statements in between use the registers of the loops that are open here, so these are kept.
+void Generator::GoSub(const Node& node) {
+    if (!body->cleanups.empty()) Fail("'GoSub' can't stand inside of 'Try'");
+    const Value places{&AnyType, uint16_t(body->goSub)};
+    const Value kept = Literal(IntSlot(int64_t(body->next) - body->goSub - 2), &IntType);
+    const size_t next = body->next;
+    Library("(gosub)", {places, kept, Literal(IntSlot(int64_t(body->landings.size())), &IntType)});
+    Goto(node);
+    body->landings.push_back(Here());
+    body->next = next;
+    Library("(restore)", {places, kept});
+}
+
+// "Return" comes here with the number of the place that it goes to.
+void Generator::FinishGoSub() {
+    if (body->goSub < 0) return;
+    Land(body->returns);
+    const size_t test = NewRegister();
+    for (size_t i = 0; i < body->landings.size(); i++) {
+        Emit(Op::EqIK, test, size_t(body->goSub) + 1, 0, IntSlot(int64_t(i)));
+        JumpTo(body->landings[i], Op::JumpIf, test);
+    }
+    EmitReturn();
 }
 
 void Generator::OnError(const Node& node) {

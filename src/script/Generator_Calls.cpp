@@ -420,6 +420,10 @@ Generator::Value Generator::CallStatic(const Function& given, const std::vector<
     size_t needed = 0;
     for (size_t i = own; i < function.params.size(); i++)
         if (!function.params[i].optional) needed = i + 1 - own;
+    const auto missing = [&](const Function::Param& param) {
+        if (module.anyCase && function.native.run && param.name == "compare") return IntSlot(1);
+        return param.optional ? param.value : param.type->kind == Kind::Any ? Undefined : Slot{};
+    };
     if (count > wanted && !(JavaScript() && !function.native.run)) {
         Fail("'" + function.entry + "' takes " + (wanted ? "only " + std::to_string(wanted) : "no") + " value" +
              (wanted == 1 ? "" : "s"));
@@ -490,10 +494,7 @@ Generator::Value Generator::CallStatic(const Function& given, const std::vector<
         const size_t target = base + i, next = body->next;
         if ((i - own >= count || !args[first + i - own]) && !param.reference) {
             if (!param.optional && count > i - own) Fail("'" + function.entry + "' needs '" + param.name + "'");
-            Emit(Op::Const, target, 0, 0,
-                 param.optional                  ? param.value
-                 : param.type->kind == Kind::Any ? Undefined
-                                                 : Slot{});
+            Emit(Op::Const, target, 0, 0, missing(param));
         } else if (param.reference) {
             const Back& back = variables[i];
             const Symbol& symbol = back.place.symbol;

@@ -59,7 +59,7 @@ void Generator::Perform(const Node& node) {
                 }
             break;
         case Form::Goto:
-            Goto(node);
+            node.flag ? GoSub(node) : Goto(node);
             break;
         case Form::Labelled:
             Labelled(node);
@@ -444,6 +444,11 @@ void Generator::Return(const Node& node) {
         }
     }
     RunCleanups(0);
+    if (body->goSub >= 0 && !node.flag) {
+        Emit(Op::Move, size_t(body->goSub) + 1, Library("(return)", {{&AnyType, uint16_t(body->goSub)}}).reg);
+        body->returns.push_back(Emit(Op::Jump));
+        return;
+    }
     EmitReturn();
 }
 

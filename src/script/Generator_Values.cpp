@@ -224,6 +224,12 @@ Generator::Value Generator::BinaryOf(const std::string& sign, Value a, Value b, 
         if (y == Kind::Int) b = Convert(b, &RealType), y = Kind::Real;
     }
     const bool comparison = is({"==", "!=", "<", ">", "<=", ">=", "===", "!=="});
+    if (comparison && module.anyCase)
+        for (Value* const side : {&a, &b})
+            if (side->type->kind == Kind::Text || side->type->kind == Kind::Any) {
+                const Type* const type = side->type;
+                *side = Convert(Library("(anycase)", {*side}), type->kind == Kind::Text ? &TextType : type);
+            }
     if (sign == "`+`" || (sign == "&" && !JavaScript()))
         return Emitted(Op::Join, &TextType, wanted, RegOf(a, &TextType), RegOf(b, &TextType));
     if (sign == "in" && !JavaScript()) {

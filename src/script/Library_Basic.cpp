@@ -201,7 +201,15 @@ void RegisterBasicTexts(TScriptCompiler& compiler) {
     add("function Filter(List: variant; Match: string; Include: boolean = true; Compare: integer = 0): array of "
         "variant;",
         Direct<&Filter>(), "basic:filter");
-    add("function Like(s, Pattern: string): boolean;", Native<&Like>(), "basic:(like)");
+    add("function Like(s, Pattern: string; Compare: integer = 0): boolean;",
+        Native<[](string_view s, string_view pattern, int64_t mode) {
+            return Like(Compared(s, mode), Compared(pattern, mode));
+        }>(),
+        "basic:(like)");
+    add("function AnyCase(Value: variant): variant;", Direct<[](Call& call) {  // for "Option Compare Text"
+            if (IsText(call.args[0])) call.args[0] = AnyObject(call.heap.NewText(Compared(ToText(call.args[0]), 1)).o);
+        }>(),
+        "(anycase)");
     add("function Format(Value: variant; Pattern: string = ''): string;", Native<&FormatInBasic>(), "basic:format");
     for (const auto& [name, unit] :
          {std::pair{"basic:formatnumber", "n"}, {"basic:formatpercent", "p"}, {"basic:formatcurrency", "c"}}) {

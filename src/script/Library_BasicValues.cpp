@@ -366,6 +366,32 @@ void RegisterBasicValues(TScriptCompiler& compiler) {
     add("function Same(a, b: variant): boolean;",
         Native<[](Slot a, Slot b) { return a.bits == b.bits || (!Given(a) && !Given(b)); }>(), "basic:(is)");
 
+    // What "GoSub" returns to: the registers in front of the call's own, and the number of the place.
+    add("procedure GoSub(Places: variant; Count, Place: integer);", Direct<[](Call& call) {
+            Items& places = const_cast<Items&>(ArrayIn(call.args[0]));
+            Items* const kept = call.heap.NewItems(&AnyArrayType, 0);
+            call.heap.Grow(kept, size_t(call.args[1].i) * sizeof(Slot));
+            call.heap.Grow(&places, 2 * sizeof(Slot));
+            kept->slots.assign(call.args - call.args[1].i, call.args);
+            places.slots.insert(places.slots.end(), {AnyObject(kept), RealSlot(double(call.args[2].i))});
+        }>(),
+        "(gosub)");
+    add("function Return(Places: variant): integer;", Native<[](Slot list) {
+            std::vector<Slot>& places = const_cast<Items&>(ArrayIn(list)).slots;
+            if (places.empty()) throw Error("'Return' without 'GoSub': is an 'End' or 'Exit Sub' missing before it?");
+            const double place = places.back().d;
+            places.pop_back();
+            return int64_t(place);
+        }>(),
+        "(return)");
+    add("procedure Restore(Places: variant; Count: integer);", Direct<[](Call& call) {
+            std::vector<Slot>& places = const_cast<Items&>(ArrayIn(call.args[0])).slots;
+            const std::vector<Slot>& kept = ArrayIn(places.back()).slots;
+            std::copy(kept.begin(), kept.end(), call.args - kept.size());
+            places.pop_back();
+        }>(),
+        "(restore)");
+
     // Errors
     add("function NewErr: variant;", Direct<[](Call& call) { call.args[0] = NewErr(call.heap, 0, "", ""); }>(),
         "basic:(err)");

@@ -132,6 +132,7 @@ struct Module {
     Node* root = nullptr;    // a Block
     Node* last = nullptr;    // what is done when the script has ended, or null
     bool declared = false;   // Basic: variables must be declared
+    bool anyCase = false;    // Basic: capitals don't count in comparisons
     bool unit = false;       // others use it
 };
 
