@@ -294,6 +294,12 @@ string FormatInBasic(Slot value, string_view pattern) {
     return letters && !digits ? Dated(number, pattern) : ByPattern(number, pattern);
 }
 
+string Padded(string text, int64_t width) {
+    const size_t length = LetterCount(text), wanted = size_t(std::min<int64_t>(std::abs(width), 1000));
+    if (length < wanted) text.insert(width < 0 ? text.size() : 0, wanted - length, ' ');
+    return text;
+}
+
 string InsertInBasic(string_view pattern, const Items& items) {
     string text;
     for (size_t i = 0; i < pattern.size(); i++) {
@@ -308,11 +314,8 @@ string InsertInBasic(string_view pattern, const Items& items) {
         const string part(pattern.substr(i + 1, end - i - 1));
         const size_t index = size_t(atoi(part.c_str())), comma = part.find(','), colon = part.find(':');
         if (index >= items.slots.size()) throw Error("'String.Format' has too few values");
-        string shown = FormatInBasic(items.slots[index], colon == string::npos ? "" : part.substr(colon + 1));
-        const int width = comma < colon ? atoi(part.c_str() + comma + 1) : 0;
-        const size_t length = LetterCount(shown), wanted = size_t(std::min(std::abs(width), 1000));
-        if (length < wanted) shown.insert(width < 0 ? shown.size() : 0, wanted - length, ' ');
-        text += shown;
+        text += Padded(FormatInBasic(items.slots[index], colon == string::npos ? "" : part.substr(colon + 1)),
+                       comma < colon ? atoi(part.c_str() + comma + 1) : 0);
         i = end;
     }
     return text;

@@ -100,6 +100,7 @@ bool BasicParser::Declaration(Node* block) {
     if ((Is("type") || Is("structure")) && named) return Record(), true;
     if (Is("enum") && named) return Enumeration(), true;
     if (Is("interface") && named) return Interface(), true;
+    if (Is("delegate") && named) return Delegate(), true;
     if (Accept("const")) return Constants(nullptr), true;
     if (!modifiers.any || modifiers.isStatic) {
         now = start;
@@ -152,9 +153,10 @@ Node* BasicParser::Type() {
     if (Accept("*")) Value();
     while (Is("(")) {
         Next();
-        if (Accept("of")) {
+        if (Accept("of")) {  // what is in it shows when the script runs
             do Type();
             while (Accept(","));
+            type->text = "variant";
         } else {
             size_t dimensions = 1;
             while (Accept(",")) dimensions++;
@@ -301,6 +303,14 @@ void BasicParser::Interface() {
     }
 }
 
+// Whatever can be called will do.
+void BasicParser::Delegate() {
+    now += 2;
+    types.push_back(New(Form::TypeName, {}, Name()));
+    types.back()->type = New(Form::NamedType, {}, "variant");
+    while (!AtEnd()) Next();
+}
+
 void BasicParser::Member(Node* type, const Modifiers& modifiers) {
     const bool named = now[1].kind == TokenKind::Name;
     if (Is("property") && named) return Property(type, modifiers);
@@ -337,6 +347,7 @@ void BasicParser::Property(Node* type, const Modifiers& modifiers) {
     Parameters(made);
     if (Accept("as")) made->type = Type();
     if (!made->type) made->type = New(Form::NamedType, {}, "variant");
+    if (Accept("implements")) Postfix();
     const auto add = [&](bool get, Node* method) {
         (get ? made->entry : made->library) = method->text;
         type->kids.push_back(method);
@@ -451,6 +462,31 @@ Node* BasicParser::Routine(const Modifiers& modifiers) {
     return function;
 }
 
+// Function(x) x * 2, or with lines up to "End Function"
+Node* BasicParser::Lambda() {
+    const Deeper deeper(*this);
+    const std::string word = Name();
+    Node* const function = New(Form::Function);
+    Node* const outer = std::exchange(routine, function);
+    const std::string around = std::exchange(result, {}), open = std::exchange(leaveTry, {});
+    Parameters(function);
+    for (Node* const parameter : function->kids) parameter->implied = parameter->flag = false;
+    if (Accept("as")) Type();
+    if (word == "function") function->type = New(Form::NamedType, {}, "variant");
+    Node* body = nullptr;
+    if (now->kind == TokenKind::Line)
+        body = Until(word);
+    else if (function->type)
+        body = New(Form::Block, {New(Form::Return, {Expression()})});
+    else
+        Statement(body = New(Form::Block));
+    function->kids.push_back(body);
+    routine = outer;
+    result = around;
+    leaveTry = open;
+    return function;
+}
+
 void BasicParser::Parameters(Node* function) {
     if (!Accept("(")) return;
     while (!Accept(")")) {
@@ -504,8 +540,10 @@ Node* BasicParser::Variable(Form form) {
     bool fresh = false;
     if (Accept("as")) {
         if (Accept("new")) {
+            const Token* name = now;
+            while (name[1].text == ".") name += 2;
             variable->kids[0] = Object();
-            variable->type = New(Form::NamedType, {}, variable->kids[0]->kids[0]->text);
+            variable->type = New(Form::NamedType, {}, ClassName(name->text));
             fresh = true;
         } else {
             variable->type = Type();

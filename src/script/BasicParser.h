@@ -48,10 +48,12 @@ private:
     void Class();
     static std::string ClassName(const std::string& name);
     void Interface();
+    void Delegate();
     void Member(Node* type, const Modifiers& modifiers);
     void Property(Node* type, const Modifiers& modifiers);
     Node* Accessor(Node* type, const Modifiers& modifiers, const std::string& name, bool get, const Node* index);
     Node* Routine(const Modifiers& modifiers);
+    Node* Lambda();
     void Parameters(Node* function);
     void Variables(Node* block, bool isStatic);
     Node* Variable(Form form);

@@ -104,6 +104,9 @@ Node* BasicParser::Suffix(Node* node) {
         } else if (Accept("(")) {
             node = New(Form::Call, {node});
             Arguments(node, ")");
+            const Node& callee = *node->kids[0];
+            if (callee.form == Form::Member && callee.text == "trygetvalue" && node->kids.size() == 3)
+                node->kids = {Named("(tryget)"), callee.kids[0], node->kids[1], node->kids[2]};
         } else {
             return node;
         }
@@ -127,6 +130,7 @@ Node* BasicParser::Value() {
     if (Accept("empty")) return New(Form::Undefined);
     if (Accept("new")) return Object();
     if (Is("{")) return List();
+    if ((Is("function") || Is("sub")) && now[1].text == "(") return Lambda();
     if (Accept("addressof")) return New(Form::Unary, {Named(Name())}, "@");
     if (Accept("typeof")) {
         Node* const object = Postfix();
@@ -168,11 +172,13 @@ Node* BasicParser::Object() {
             do Type();
             while (Accept(","));
             Expect(")");
+            if (name->text == "dictionary") name->text = "dictionary of";
         } else {
             Arguments(made, ")");
         }
     }
     if (Is("{")) return List();
+    if (Accept("from")) return New(Form::Call, {Named("(from)"), made, List()});
     if (!Is("with") || now[1].text != "{") return made;
     // New Thing With {.A = 1, .B = 2}
     now += 2;
@@ -201,7 +207,7 @@ Node* BasicParser::List() {
 
 // Up to the bracket, or to the end of the statement. Left out ones are "Nothing"; "name := value" is an Assign.
 void BasicParser::Arguments(Node* call, std::string_view end) {
-    const auto ended = [&] { return end.empty() ? AtEnd() || Is("else") : Is(end); };
+    const auto ended = [&] { return end.empty() ? AtEnd() || Is("else") || Is(")") : Is(end); };
     while (!ended()) {
         if (Is(",")) {
             call->kids.push_back(New(Form::Nothing));
@@ -216,8 +222,11 @@ void BasicParser::Arguments(Node* call, std::string_view end) {
         }
         while (end.empty() && Accept(";")) {  // Print a; b
             if (ended()) return;
+            const auto item = [&](Node* one) { return New(Form::Call, {Named("(item)"), one}); };
             Node* const last = call->kids.back();
-            call->kids.back() = New(Form::Binary, {last, Expression()}, "&");
+            const bool joined = last->form == Form::Binary && last->flag;
+            call->kids.back() = New(Form::Binary, {joined ? last : item(last), item(Expression())}, "&");
+            call->kids.back()->flag = true;
         }
         if (ended()) break;
         if (!Is(",") && end.empty()) EndLine();

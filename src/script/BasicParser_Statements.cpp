@@ -91,6 +91,13 @@ Node* BasicParser::Plain(Node* start) {
     if (Accept2("select", "case")) return Select(start);
     if (Is("try") && now[1].kind == TokenKind::Line) return Try(start);
     if (Is("with") && now[1].kind != TokenKind::Sign) return With(start);
+    if (Is("using") && now[1].kind == TokenKind::Name) {
+        Next();
+        Put(start, Form::Block, {});
+        Variables(start, false);
+        start->kids.push_back(Until("using"));
+        return start;
+    }
     if (Accept("end") || (Is("stop") && now[1].kind == TokenKind::Line && Accept("stop")))
         return Put(start, Form::Evaluate, {New(Form::Call, {Named("(end)")})});
     if (Accept("throw")) return Put(start, Form::Raise, {AtEnd() ? nullptr : Expression()});
@@ -195,6 +202,12 @@ Node* BasicParser::Simple(Node* start) {
             }
             return Put(start, Form::Evaluate, {New(Form::Assign, {target, value}, std::string(meant))});
         }
+    if (target->text == "msgbox" || (target->form == Form::Call && target->kids[0]->text == "msgbox")) {
+        if (target->form == Form::Name) Arguments(target = New(Form::Call, {target}), "");
+        target->kids.resize(std::min<size_t>(target->kids.size(), 2));  // buttons and title
+        target->kids[0]->text = "print";
+        return Put(start, Form::Evaluate, {target});
+    }
     const bool prints = target->form == Form::Name && target->text == "print";
     if (!AtEnd() && !Is("else")) {
         target = New(Form::Call, {target});

@@ -392,6 +392,8 @@ void Generator::CompileBody(const Node& node, Function& function, Body& inner) {
             inner.scope[name] = found->second;
             continue;
         }
+        if (found->second.place == Symbol::Reference && Basic())
+            Fail("'" + name + "' is 'ByRef' and can't be used in here: copy it into a variable first");
         if (function.captured.size() > 500) Fail("This routine uses too many variables of those around it");
         function.captured.push_back(uint16_t(found->second.index));
         function.local |= found->second.place == Symbol::Reference || (found->second.function && !JavaScript());

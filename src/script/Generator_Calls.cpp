@@ -204,7 +204,8 @@ Generator::Value Generator::Member(const Node& node, int wanted) {
     }
     const Value self = Followed(Evaluate(owner));
     line = node.line;
-    if (self.type->kind == Kind::Class && Basic() && node.text == "tostring" && !FindMember(self.type, node.text))
+    if (self.type->kind == Kind::Class && Basic() && (node.text == "tostring" || node.text == "gettype") &&
+        !FindMember(self.type, node.text))
         return MemberInBasic(self, node.text, {}, 0);
     if (self.type->details) return OfObject(self, node, {}, 0);
     if (self.type->kind == Kind::ClassOf) return OfClassValue(self, node, {}, 0);
@@ -275,7 +276,9 @@ Generator::Value Generator::CallNamed(const Node& node, const std::string& name)
         const Value closure = ValueOf(*symbol);
         return CallStatic(*symbol->function, node.kids, 1, nullptr, &closure);
     }
-    if (module.language == Language::Basic) return Load(PlaceOf(node));  // an element
+    if (Basic() && symbol->type->kind == Kind::Any && node.kids.size() != 2)  // a routine, or an element
+        return MemberInBasic(ValueOf(*symbol), "", node.kids, 1);
+    if (Basic()) return Load(PlaceOf(node));
     const Value value = ValueOf(*symbol);
     if (value.type->kind != Kind::Any) Fail("'" + name + "' is no routine");
     return CallAny(node, value);
@@ -508,6 +511,7 @@ Generator::Value Generator::CallStatic(const Function& given, const std::vector<
                 Emit(symbol.place == Symbol::Cell ? Op::AddressCell : Op::Move, target, symbol.index);
         } else {
             Value value = EvaluateFor(param.type, *args[first + i - own], int(target));
+            if (value.type == &DateType && function.name == "print") value = Convert(value, &TextType);
             const bool copied = IsCopied(param.type);
             if (param.constant && param.type->kind == Kind::Array && value.type->kind == Kind::Fixed &&
                 !value.type->low && value.type->element == param.type->element)
@@ -575,6 +579,16 @@ bool Generator::Intrinsic(const Node& node, const std::string& name, Value& resu
         list.form = Form::ArrayOf;
         list.kids.erase(list.kids.begin(), list.kids.begin() + (node.form == Form::Call));
         result = ListOf(list, -1);
+        return true;
+    }
+    if (name == "if" && count == 2) {  // the second value when the first one is nothing
+        const uint16_t first = NewRegister(), test = NewRegister();
+        RegOf(Evaluate(*node.kids[1]), &AnyType, first);
+        Emit(Op::NeAK, test, first, 0, Null);
+        const size_t end = Emit(Op::JumpIf, test);
+        RegOf(Evaluate(*node.kids[2]), &AnyType, first);
+        Land(end);
+        result = {&AnyType, first};
         return true;
     }
     if (name == "iif" || name == "if") {

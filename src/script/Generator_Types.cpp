@@ -53,14 +53,21 @@ const Type* Generator::FindType(Program& program, const Scope* locals, const std
                  {"object", &AnyType},
                  // Basic
                  {"decimal", &RealType},
-                 {"date", &RealType},
+                 {"date", &DateType},
                  {"sbyte", &Short},
                  {"ushort", &Word},
                  {"uinteger", &Cardinal},
                  {"ulong", &Int64},
                  {"dictionary", &AnyType},
                  {"hashtable", &AnyType},
-                 {"collection", &AnyType}};
+                 {"dictionary of", &AnyType},
+                 {"collection", &AnyType},
+                 {"list", &AnyType},
+                 {"arraylist", &AnyType},
+                 {"queue", &AnyType},
+                 {"stack", &AnyType},
+                 {"stringbuilder", &AnyType},
+                 {"random", &AnyType}};
     const std::string lower = Lower(name);
     for (const Scope* const scope :
          {locals, const_cast<const Scope*>(&program.globals), const_cast<const Scope*>(&program.host)}) {

@@ -29,6 +29,7 @@ uint16_t Generator::Reg(const Value& value, int wanted) {
 
 Generator::Value Generator::Convert(Value value, const Type* type, int wanted) {
     const Kind from = value.type->kind, to = type->kind;
+    if (Basic() && value.type == &DateType && to == Kind::Text) return Library("(datetext)", {value});
     if (value.type == type || (from == to && from != Kind::Host && from != Kind::Class && from != Kind::ClassOf &&
                                from != Kind::Pointer && from != Kind::Array && !IsCopied(type)))
         return value;
@@ -292,7 +293,9 @@ Generator::Value Generator::BinaryOf(const std::string& sign, Value a, Value b, 
                             {"<=", Op::LeR},
                             {">", Op::GtR},
                             {">=", Op::GeR}});
-        return Calculated(op, comparison ? &BoolType : &RealType, wanted, Convert(a, &RealType), Convert(b, &RealType));
+        const bool date = (a.type == &DateType) != (b.type == &DateType) && is({"+", "-"});
+        return Calculated(op, comparison ? &BoolType : date ? &DateType : &RealType, wanted, Convert(a, &RealType),
+                          Convert(b, &RealType));
     }
     if (x == Kind::Text && y == Kind::Text && (!Loose() || comparison || sign == "+")) {
         const Op op = pick({{"+", Op::Join},

@@ -109,7 +109,20 @@ private:
         at++;
     }
 
+    // #3/15/2024 1:30 PM# is read as cdate("3/15/2024 1:30 PM").
+    bool Date() {
+        const size_t end = source.find_first_of("#\"\n", at + 1);
+        if (!IsDigit(Peek()) || end >= source.size() || source[end] != '#') return false;
+        Add(TokenKind::Name, "cdate");
+        Add(TokenKind::Sign, "(");
+        Add(TokenKind::Text, std::string(source.substr(at + 1, end - at - 1)));
+        Add(TokenKind::Sign, ")");
+        at = end + 1;
+        return true;
+    }
+
     void BasicSign() {
+        if (source[at] == '#' && Date()) return;
         const bool apart = at > 0 && (source[at - 1] == ' ' || source[at - 1] == '\t');
         if (At("$\"")) {
             const size_t first = tokens.size();
@@ -138,7 +151,7 @@ private:
         tokens.back().apart = apart;
     }
 
-    // $"a {b:0.0} c" is read as ("a " & format(b, "0.0") & " c").
+    // $"a {b,5:0.0} c" is read as ("a " & (shown)(b, 5, "0.0") & " c").
     void Interpolated() {
         const int start = line;
         if (++insertions > 50) throw Error("This is nested too deeply", line);
@@ -156,16 +169,22 @@ private:
                 continue;
             }
             Add(TokenKind::Text, std::exchange(text, {}));
-            for (const char* const sign : {"&", "format", "("})
-                Add(*sign == 'f' ? TokenKind::Name : TokenKind::Sign, sign);
+            for (const char* const sign : {"&", "(shown)", "("})
+                Add(sign[1] ? TokenKind::Name : TokenKind::Sign, sign);
             next(1);
+            bool wide = false;
             for (int open = 0; source[at] != '}' && (source[at] != ':' || open);) {
                 open += source[at] == '(' ? 1 : source[at] == ')' ? -1 : 0;
+                wide |= source[at] == ',' && !open;
                 Step();
                 next(0);
             }
             if (source[at] == ':') {
                 Add(TokenKind::Sign, ",");
+                if (!wide) {
+                    Add(TokenKind::Int, "0");
+                    Add(TokenKind::Sign, ",");
+                }
                 const size_t end = std::min(source.find('}', at), source.size());
                 Add(TokenKind::Text, std::string(source.substr(at + 1, end - at - 1)));
                 next(end - at);
@@ -222,7 +241,7 @@ private:
         if (IsLetter(next) || IsDigit(next)) return;
         const bool real = c == 'f' || c == 'd' || c == 'r' || Peek(0) == '#' || Peek(0) == '!';
         if (!real && c != 'l' && c != 's' && Peek(0) != '%' &&
-            (Peek(0) != '&' || std::string_view(",)\r\n").find(next) == std::string_view::npos))
+            (Peek(0) != '&' || std::string_view(",;:)\r\n").find(next) == std::string_view::npos))
             return;
         if (real) token.kind = TokenKind::Real;
         at++;

@@ -192,6 +192,7 @@ void RegisterBasicTexts(TScriptCompiler& compiler) {
     add("function StrComp(a, b: string; Compare: integer = 0): integer;", Native<&StrComp>(), "basic:strcomp");
     add("function Space(Count: integer): string;", Native<[](int64_t n) { return Repeated(n, RealSlot(' ')); }>(),
         "basic:space");
+    compiler.RegisterAlias("basic:spc", "basic:space");
     add("function String(Count: integer; Character: variant): string;", Native<&Repeated>(), "basic:string");
     add("function StrDup(Count: integer; Character: variant): string;", Native<&Repeated>(), "basic:strdup");
     add("function Split(s: string; Delimiter: string = ' '; Limit: integer = -1; Compare: integer = 0): array of "
@@ -211,6 +212,12 @@ void RegisterBasicTexts(TScriptCompiler& compiler) {
         }>(),
         "(anycase)");
     add("function Format(Value: variant; Pattern: string = ''): string;", Native<&FormatInBasic>(), "basic:format");
+    add("function Shown(Value: variant; Width: integer = 0; Pattern: string = ''): string;",
+        Native<[](Slot v, int64_t width, string_view pattern) { return Padded(FormatInBasic(v, pattern), width); }>(),
+        "(shown)");
+    add("function Item(Value: variant): string;",  // Print a; b: numbers have a blank on both sides
+        Native<[](Slot v) { return IsNumber(v) ? (v.d < 0 ? "" : " ") + ToText(v) + " " : ToText(v); }>(), "(item)");
+    add("function Tab(Column: integer = 1): string;", Native<[](int64_t) { return string("\t"); }>(), "basic:tab");
     for (const auto& [name, unit] :
          {std::pair{"basic:formatnumber", "n"}, {"basic:formatpercent", "p"}, {"basic:formatcurrency", "c"}}) {
         if (*unit == 'n')

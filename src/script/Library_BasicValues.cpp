@@ -1,8 +1,7 @@
-// What only Basic can do with numbers, arrays, errors and dates. Names in brackets are those that the compiler calls.
+// What only Basic can do with numbers, arrays, errors. Names in brackets are those that the compiler calls.
 #include <algorithm>
 #include <chrono>
 #include <cmath>
-#include <ctime>
 
 #include "script/Library_Basic.h"
 
@@ -198,7 +197,9 @@ int64_t IndexIn(Slot array, Slot value) {
     return items.low - 1;
 }
 
-string TypeName(HostObjects& objects, Slot value) {
+}  // namespace
+
+string TypeNameInBasic(HostObjects& objects, Slot value) {
     if (IsNumber(value))
         return value.d == std::floor(value.d) && std::abs(value.d) < 2147483648.0 ? "Integer" : "Double";
     if (Tag(value) == TagBool) return "Boolean";
@@ -214,6 +215,16 @@ string TypeName(HostObjects& objects, Slot value) {
            : kind == Kind::Text ? "String()"
                                 : "Variant()";
 }
+namespace {
+
+// New List(Of Integer)(numbers). The routine's name says what is wanted.
+template <ListKind Kind>
+void NewList(Call& call) {
+    const Slot from = call.args[0];
+    call.args[0] = NewListInBasic(call.heap, Kind);
+    if (As<Items>(from)) FillInBasic(call.heap, call.args[0], from);
+}
+
 int64_t VarType(Slot value) {
     if (IsNumber(value)) return value.d == std::floor(value.d) && std::abs(value.d) < 2147483648.0 ? 3 : 5;
     if (Tag(value) == TagBool) return 11;
@@ -232,34 +243,6 @@ Slot Switch(Slot values) {
     for (size_t i = 0; i + 1 < items.slots.size(); i += 2)
         if (Truth(items.slots[i])) return items.slots[i + 1];
     return Null;
-}
-
-// ---- Dates
-
-double DateSerial(int64_t year, int64_t month, int64_t day) {
-    if (std::abs(year) > 9999 || std::abs(month) > 100000 || std::abs(day) > 3000000) throw Error("This is no date");
-    year += (month - 1) / 12 - ((month - 1) % 12 < 0);
-    month = ((month - 1) % 12 + 12) % 12 + 1;
-    const int64_t from = year - (month <= 2), era = (from >= 0 ? from : from - 399) / 400, ofEra = from - era * 400;
-    const int64_t ofYear = (153 * (month + (month > 2 ? -3 : 9)) + 2) / 5;
-    return double(era * 146097 + ofEra * 365 + ofEra / 4 - ofEra / 100 + ofYear + day - 1 - 693899);
-}
-double Now() {
-    const std::time_t now = std::time(nullptr);
-    const std::tm* const local = std::localtime(&now);
-    return DateSerial(local->tm_year + 1900, local->tm_mon + 1, local->tm_mday) +
-           double(local->tm_hour * 3600 + local->tm_min * 60 + local->tm_sec) / 86400;
-}
-double Timer() {  // seconds since midnight
-    using namespace std::chrono;
-    const double fraction =
-        double(duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count() % 1000) / 1000;
-    const double now = Now();
-    return std::round((now - std::floor(now)) * 86400) + fraction;
-}
-template <int BasicDate::*Piece, int Plus = 0>
-int64_t PieceOf(double date) {
-    return DateOf(date).*Piece + Plus;
 }
 
 }  // namespace
@@ -291,7 +274,7 @@ void RegisterBasicValues(TScriptCompiler& compiler) {
     add("function Atn(x: double): double;", Native<[](double x) { return std::atan(x); }>(), "basic:atn");
     add("function Rnd(Mode: double = 1): double;", Native<&Rnd>(), "basic:rnd");
     add("procedure Randomize(Seed: variant = nil);", Native<[](Slot seed) {
-            SeedRandom(Given(seed) ? uint64_t(int64_t(NumberIn(seed) * 1000)) : uint64_t(int64_t(Now() * 1e9)));
+            SeedRandom(Given(seed) ? uint64_t(int64_t(NumberIn(seed) * 1000)) : uint64_t(std::chrono::system_clock::now().time_since_epoch().count()));
         }>(),
         "basic:randomize");
     for (const char* const name : {"basic:sqr", "basic:math.sqrt"})
@@ -318,15 +301,54 @@ void RegisterBasicValues(TScriptCompiler& compiler) {
         Native<[](Slot list, int64_t n) { return Bound(list, n, true); }>(), "basic:ubound");
     add("function LBound(List: variant; Dimension: integer = 1): integer;",
         Native<[](Slot list, int64_t n) { return Bound(list, n, false); }>(), "basic:lbound");
-    for (const char* const name : {"basic:(new)dictionary", "basic:(new)hashtable"})
-        add("function NewDictionary: variant;",
-            Direct<[](Call& call) { call.args[0] = NewListInBasic(call.heap, "dictionary"); }>(), name);
-    add("function NewCollection: variant;",
-        Direct<[](Call& call) { call.args[0] = NewListInBasic(call.heap, "collection"); }>(), "basic:(new)collection");
+    static constexpr std::pair<const char*, NativeRoutine (*)()> lists[] = {
+        {"dictionary", &Direct<&NewList<ListKind::Dictionary>>},
+        {"hashtable", &Direct<&NewList<ListKind::Dictionary>>},
+        {"dictionary of", &Direct<&NewList<ListKind::Pairs>>},
+        {"collection", &Direct<&NewList<ListKind::Collection>>},
+        {"list", &Direct<&NewList<ListKind::List>>},
+        {"arraylist", &Direct<&NewList<ListKind::List>>},
+        {"queue", &Direct<&NewList<ListKind::Queue>>},
+        {"stack", &Direct<&NewList<ListKind::Stack>>}};
+    for (const auto& [name, routine] : lists)
+        add("function NewList(From: variant = nil): variant;", routine(), (string("basic:(new)") + name).c_str());
+    add("function NewStringBuilder(Text: string = ''): variant;", Direct<[](Call& call) {
+            const Slot text = AnyObject(call.args[0].o);
+            call.args[0] = NewListInBasic(call.heap, ListKind::Builder);
+            static_cast<Items*>(ObjectOf(call.args[0]))->slots.push_back(text);
+        }>(),
+        "basic:(new)stringbuilder");
+    add("function NewRandom(Seed: variant = nil): variant;", Direct<[](Call& call) {
+            if (Given(call.args[0])) SeedRandom(uint64_t(int64_t(NumberIn(call.args[0]))));
+            call.args[0] = NewListInBasic(call.heap, ListKind::Random);
+        }>(),
+        "basic:(new)random");
+    add("function Fill(List, Values: variant): variant;",
+        Direct<[](Call& call) { FillInBasic(call.heap, call.args[0], call.args[1]); }>(), "(from)");
+    add("function TryGet(List, Key: variant; var Value: variant): boolean;", Direct<[](Call& call) {
+            const Slot* const found = ElementInBasic(call.args[0], call.args[1]);
+            *call.args[2].ref = found ? *found : Empty;
+            call.args[0] = IntSlot(found && found->bits != Empty.bits);
+        }>(),
+        "(tryget)");
+    add("function TryParse(s: variant; var Value: integer): boolean;", Direct<[](Call& call) {
+            const double number = ToNumber(call.args[0]);
+            const bool whole = number == std::floor(number) && std::abs(number) < 1e15 && Given(call.args[0]);
+            call.args[1].ref->i = whole ? int64_t(number) : 0;
+            call.args[0] = IntSlot(whole);
+        }>(),
+        "basic:integer.tryparse");
+    add("function TryParse(s: variant; var Value: double): boolean;", Direct<[](Call& call) {
+            const double number = ToNumber(call.args[0]);
+            const bool given = number == number && !(IsText(call.args[0]) && Trimmed(ToText(call.args[0])).empty());
+            call.args[1].ref->d = given ? number : 0;
+            call.args[0] = IntSlot(given);
+        }>(),
+        "basic:double.tryparse");
     add("function CreateObject(Name: string): variant;", Direct<[](Call& call) {
             const string name = Cased(string(View(call.args[0])), false);
             if (name != "scripting.dictionary") throw Error("'CreateObject' only makes a \"Scripting.Dictionary\"");
-            call.args[0] = NewListInBasic(call.heap, "dictionary");
+            call.args[0] = NewListInBasic(call.heap, ListKind::Dictionary);
         }>(),
         "basic:createobject");
     add("function Keys(List: variant): variant;",
@@ -356,7 +378,7 @@ void RegisterBasicValues(TScriptCompiler& compiler) {
     add("function IsObject(Value: variant): boolean;", Native<[](Slot v) { return VarType(v) == 9; }>(),
         "basic:isobject");
     add("function TypeName(Value: variant): string;",
-        Direct<[](Call& call) { call.args[0] = call.heap.NewText(TypeName(call.objects, call.args[0])); }>(),
+        Direct<[](Call& call) { call.args[0] = call.heap.NewText(TypeNameInBasic(call.objects, call.args[0])); }>(),
         "basic:typename");
     add("function VarType(Value: variant): integer;", Native<&VarType>(), "basic:vartype");
     add("function Choose(Index: integer; Rest: array of variant): variant;",
@@ -403,22 +425,6 @@ void RegisterBasicValues(TScriptCompiler& compiler) {
                        text.empty() ? "Error " + std::to_string(call.args[0].i) : string(text), View(call.args[1]));
         }>(),
         "basic:(raise)");
-    // Dates
-    add("function Now: double;", Native<&Now>(), "basic:now");
-    add("function Date: double;", Native<[] { return std::floor(Now()); }>(), "basic:date");
-    add("function Time: double;", Native<[] { return Now() - std::floor(Now()); }>(), "basic:time");
-    add("function Timer: double;", Native<&Timer>(), "basic:timer");
-    add("function Year(Date: double): integer;", Native<&PieceOf<&BasicDate::year>>(), "basic:year");
-    add("function Month(Date: double): integer;", Native<&PieceOf<&BasicDate::month>>(), "basic:month");
-    add("function Day(Date: double): integer;", Native<&PieceOf<&BasicDate::day>>(), "basic:day");
-    add("function Hour(Date: double): integer;", Native<&PieceOf<&BasicDate::hour>>(), "basic:hour");
-    add("function Minute(Date: double): integer;", Native<&PieceOf<&BasicDate::minute>>(), "basic:minute");
-    add("function Second(Date: double): integer;", Native<&PieceOf<&BasicDate::second>>(), "basic:second");
-    add("function Weekday(Date: double): integer;", Native<&PieceOf<&BasicDate::weekday, 1>>(), "basic:weekday");
-    add("function DateSerial(Year, Month, Day: integer): double;", Native<&DateSerial>(), "basic:dateserial");
-    add("function TimeSerial(Hour, Minute, Second: integer): double;",
-        Native<[](int64_t h, int64_t m, int64_t s) { return double(h * 3600 + m * 60 + s) / 86400; }>(),
-        "basic:timeserial");
     add("procedure EndScript;", Native<[] {
             Error error("The script ends");
             error.stops = error.wanted = true;
@@ -435,13 +441,14 @@ void RegisterBasicValues(TScriptCompiler& compiler) {
         {"vbtrue", -1},    {"vbfalse", 0},   {"vbbinarycompare", 0}, {"vbtextcompare", 1},
         {"vbempty", 0},    {"vbinteger", 2}, {"vblong", 3},          {"vbdouble", 5},
         {"vbstring", 8},   {"vbobject", 9},  {"vbboolean", 11},      {"vbvariant", 12},
-        {"vbarray", 8192}, {"vbsunday", 1},  {"vbmonday", 2},        {"vbobjecterror", -2147221504}};
+        {"vbarray", 8192}, {"vbsunday", 1},  {"vbmonday", 2},        {"stringsplitoptions.none", 0}, {"stringsplitoptions.removeemptyentries", 1},        {"vbobjecterror", -2147221504}};
     for (const auto& [name, number] : numbers) compiler.RegisterConstant(0, string("basic:") + name, number);
 }
 
 void RegisterBasic(TScriptCompiler& compiler) {
     RegisterBasicTexts(compiler);
     RegisterBasicValues(compiler);
+    RegisterBasicDates(compiler);
 }
 
 }  // namespace script

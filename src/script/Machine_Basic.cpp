@@ -109,9 +109,15 @@ const Instruction* Machine::Resume(const Instruction& at, Slot* base) {
 // ---- Members and elements
 
 // "a.b" and "a.b(1)": at args[0] stands the object, then come the values. Stores: "a.b(1) = 2", with the new value
-// last.
+// last. Without a name: the object itself is called, or has the elements.
 void Machine::CallMember(Slot* args, size_t count, Slot name, bool stores) {
     const Slot self = args[0];
+    const bool callable = As<Closure>(self);
+    if (callable && (!name.o || View(name) == "invoke")) return CallAny(self, args, count);
+    if (!name.o) {
+        for (size_t i = 1; i <= count; i++) args[0] = GetElement(args[0], args[i]);
+        return;
+    }
     const std::string shown = "'" + std::string(View(name)) + "'";
     if (Tag(self) == TagNone) throw Error(Cause::Nil, shown + " is asked of nothing");
     bool calls = false, known = true;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "script/Library_Basic.h"
+#include "script/Standard.h"
 
 namespace script {
 namespace {
@@ -29,6 +30,39 @@ string Stripped(string_view text, string_view signs, bool front, bool back) {
     if (front) text.remove_prefix(std::min(text.find_first_not_of(signs), text.size()));
     if (back) text = text.substr(0, text.find_last_not_of(signs) + 1);
     return string(text);
+}
+
+// The values are texts to split at, or arrays of them. A number at the end: 1 leaves out what is empty.
+std::vector<string> SplitAt(const Work& work, string_view text) {
+    std::vector<string> signs, parts;
+    bool full = false;
+    for (size_t i = 0; i < work.count; i++) {
+        const Slot value = work.Arg(i);
+        if (const auto* const items = As<Items>(value); items && items->type->element)
+            for (const Slot slot : items->slots) signs.push_back(ToText(ToAny(slot, items->type->element)));
+        else if (IsNumber(value))
+            full = value.d == 1;
+        else
+            signs.push_back(ToText(value));
+    }
+    std::erase(signs, "");
+    if (signs.empty()) signs = {" "};
+    const auto add = [&](string_view part) {
+        if (!full || !part.empty()) parts.emplace_back(part);
+    };
+    size_t start = 0;
+    for (size_t at = 0; at < text.size();) {
+        const auto found = std::find_if(signs.begin(), signs.end(),
+                                        [&](const string& sign) { return text.substr(at).starts_with(sign); });
+        if (found == signs.end()) {
+            at++;
+            continue;
+        }
+        add(text.substr(start, at - start));
+        start = at += found->size();
+    }
+    add(text.substr(start));
+    return parts;
 }
 
 // Positions count from 0 here.
@@ -75,15 +109,11 @@ bool OfText(const Work& work, string_view text, string_view name) {
         return work.Return(string(before) + (adds ? work.Text(1) : "") +
                            string(rest.substr(adds ? 0 : LetterRange(rest, 0, work.Whole(1, length)).size())));
     }
-    if (name == "split" || name == "tochararray") {
+    if (name == "split") return work.Return(AnyObject(NewTextArray(work.call.heap, SplitAt(work, text)).o));
+    if (name == "tochararray") {
         std::vector<string> parts;
-        string_view rest = text;
-        const string by = first.empty() && name == "split" ? " " : first;
-        for (size_t at; !by.empty() && (at = rest.find(by)) != string::npos; rest.remove_prefix(at + by.size()))
-            parts.emplace_back(rest.substr(0, at));
-        for (; name == "tochararray" && !rest.empty(); rest.remove_prefix(LetterRange(rest, 0, 1).size()))
+        for (string_view rest = text; !rest.empty(); rest.remove_prefix(parts.back().size()))
             parts.emplace_back(LetterRange(rest, 0, 1));
-        if (name == "split") parts.emplace_back(rest);
         return work.Return(AnyObject(NewTextArray(work.call.heap, parts).o));
     }
     return false;
@@ -91,7 +121,7 @@ bool OfText(const Work& work, string_view text, string_view name) {
 
 bool OfArray(const Work& work, const Items& items, string_view name) {
     const int64_t length = int64_t(items.slots.size());
-    if (name == "length" || name == "count") return work.Return(length);
+    if (name == "length" || (name == "count" && !work.count)) return work.Return(length);
     if (name == "getupperbound") return work.Return(items.low + length - 1);
     if (name == "getlowerbound") return work.Return(items.low);
     if (name == "clone") return work.Return(work.call.heap.Copy(work.call.args[0], &AnyType, 20));
@@ -101,16 +131,29 @@ bool OfArray(const Work& work, const Items& items, string_view name) {
     return work.Return(false);
 }
 
+// "x.GetType().Name"
+bool NameType(const Work& work) {
+    Map* const map = work.call.heap.NewMap();
+    const Held keep(map);
+    const Slot name = AnyObject(work.call.heap.NewText(TypeNameInBasic(work.call.objects, work.call.args[0])).o);
+    map->Put(work.call.heap, "name", name);
+    return work.Return(AnyObject(map));
+}
+
 }  // namespace
 
 bool CallBasicMethod(Call& call, size_t count, std::string_view name) {
     const Work work{call, count};
     const Slot self = call.args[0];
+    if (!IsText(self) && CallListMethod(call, count, name)) return true;
     if (name == "tostring") return work.Return(count ? FormatInBasic(self, work.Text(0)) : ToText(self));
     if (IsText(self)) return OfText(work, View({.o = ObjectOf(self)}), name);
-    if (CallListMethod(call, count, name)) return true;
-    if (const auto* const items = As<Items>(self); items && items->type->element) return OfArray(work, *items, name);
+    const auto* const items = As<Items>(self);
+    if (items && items->type->element && OfArray(work, *items, name)) return true;
     if (name == "equals") return work.Return(EqualAny(self, work.Arg(0), false));
+    if (name == "compareto") return work.Return(int64_t(CompareAny(self, work.Arg(0))));
+    if (name == "gettype") return NameType(work);
+    return CallQuery(call, count, name);
     return false;
 }
 

@@ -122,6 +122,23 @@ struct Method {
 };
 using Methods = std::span<const Method>;
 
+// Merge sort: a script's order may contradict itself, which std::sort doesn't survive.
+template <class T, class After>
+void MergeSort(std::vector<T>& from, const After& after) {
+    std::vector<T> merged(from.size());
+    for (size_t width = 1; width < from.size(); width *= 2) {
+        for (size_t start = 0; start < from.size(); start += 2 * width) {
+            size_t a = start, b = std::min(start + width, from.size()), to = start;
+            const size_t middle = b, end = std::min(start + 2 * width, from.size());
+            while (a < middle || b < end) {
+                const bool second = a == middle || (b < end && after(from[a], from[b]));
+                merged[to++] = std::move(from[second ? b++ : a++]);
+            }
+        }
+        std::swap(from, merged);
+    }
+}
+
 // Keeps an object that only native code knows.
 class Held {
 public:

@@ -101,22 +101,6 @@ Slot CopyWithin(Task& task) {
     return task.This();
 }
 
-// Merge sort: a script's order may contradict itself, which std::sort doesn't survive.
-template <class T, class After>
-void Sort(std::vector<T>& from, const After& after) {
-    std::vector<T> merged(from.size());
-    for (size_t width = 1; width < from.size(); width *= 2) {
-        for (size_t start = 0; start < from.size(); start += 2 * width) {
-            size_t a = start, b = std::min(start + width, from.size()), to = start;
-            const size_t middle = b, end = std::min(start + 2 * width, from.size());
-            while (a < middle || b < end) {
-                const bool second = a == middle || (b < end && after(from[a], from[b]));
-                merged[to++] = std::move(from[second ? b++ : a++]);
-            }
-        }
-        std::swap(from, merged);
-    }
-}
 Slot SortThis(Task& task) {
     Items* const self = Self(task);
     if (task.Has(0) && !As<Closure>(task.Arg(0)))
@@ -128,13 +112,13 @@ Slot SortThis(Task& task) {
     std::vector<Slot> sorted = copy->slots = self->slots;
     std::erase_if(sorted, [](Slot slot) { return slot.bits == Undefined.bits; });
     if (task.Has(0)) {
-        Sort(sorted, [&](Slot a, Slot b) { return ToNumber(task.Ask(task.Arg(0), {a, b})) > 0; });
+        MergeSort(sorted, [&](Slot a, Slot b) { return ToNumber(task.Ask(task.Arg(0), {a, b})) > 0; });
     } else if (IsTyped(self->type)) {
-        Sort(sorted, [](Slot a, Slot b) { return a.d > b.d || (a.d != a.d && b.d == b.d); });
+        MergeSort(sorted, [](Slot a, Slot b) { return a.d > b.d || (a.d != a.d && b.d == b.d); });
     } else {
         std::vector<std::pair<string, Slot>> texts;
         for (const Slot slot : sorted) texts.emplace_back(task.machine.TextOf(slot), slot);
-        Sort(texts, [](const auto& a, const auto& b) { return a.first > b.first; });
+        MergeSort(texts, [](const auto& a, const auto& b) { return a.first > b.first; });
         for (size_t i = 0; i < sorted.size(); i++) sorted[i] = texts[i].second;
     }
     sorted.resize(copy->slots.size(), Undefined);

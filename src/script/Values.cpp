@@ -13,7 +13,7 @@ const Type VoidType{Kind::Void, "nothing"}, IntType{.kind = Kind::Int, .name = "
     RealType{Kind::Real, "real"}, BoolType{Kind::Bool, "boolean"}, TextType{Kind::Text, "string"},
     CharType{Kind::Text, "char"}, SetType{Kind::Set, "set"}, AnyType{Kind::Any, "variant"}, NilType{Kind::Nil, "nil"},
     AnyArrayType{Kind::Array, "array", &AnyType}, FreedType{Kind::Class, "freed object"},
-    BasicBoolType{Kind::Bool, "boolean"};
+    BasicBoolType{Kind::Bool, "boolean"}, DateType{Kind::Real, "date"};
 
 bool Inherits(const Type* type, const Type* base) {
     while (type && type != base) type = type->details ? type->details->base : nullptr;

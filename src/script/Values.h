@@ -79,7 +79,8 @@ struct Type {
 };
 extern const Type VoidType, IntType, RealType, BoolType, TextType, CharType, SetType, AnyType, NilType, AnyArrayType,
     FreedType,      // of objects that are freed
-    BasicBoolType;  // is written "True" and counts as -1
+    BasicBoolType,  // is written "True" and counts as -1
+    DateType;       // Basic: a real number that is written as a date
 
 // Variables of these types have their contents to themselves.
 inline bool IsCopied(const Type* type) {
