@@ -32,6 +32,7 @@ void BasicParser::Run() {
     });
     if (main != routines.end() && !acts && !module.unit)
         root->kids.push_back(New(Form::Evaluate, {New(Form::Call, {Named("main")})}));
+    FinishLines();
     PutTypesInOrder();
     if (knowsErr) {
         Node* const err = New(Form::Var, {Named("(err)")}, "err");
@@ -249,11 +250,20 @@ void BasicParser::Record() {
 std::string BasicParser::ClassName(const std::string& name) {
     static constexpr struct {
         std::string_view name, of;
-    } errors[] = {{"dividebyzeroexception", "edivbyzero"},        {"indexoutofrangeexception", "erangeerror"},
-                  {"argumentoutofrangeexception", "erangeerror"}, {"argumentexception", "eargumentexception"},
-                  {"formatexception", "econverterror"},           {"invalidcastexception", "econverterror"},
-                  {"nullreferenceexception", "eaccessviolation"}, {"invalidoperationexception", "einvalidoperation"},
-                  {"applicationexception", "exception"},          {"systemexception", "exception"}};
+    } errors[] = {{"dividebyzeroexception", "edivbyzero"},
+                  {"indexoutofrangeexception", "erangeerror"},
+                  {"argumentoutofrangeexception", "erangeerror"},
+                  {"argumentexception", "eargumentexception"},
+                  {"formatexception", "econverterror"},
+                  {"invalidcastexception", "econverterror"},
+                  {"nullreferenceexception", "eaccessviolation"},
+                  {"invalidoperationexception", "einvalidoperation"},
+                  {"applicationexception", "exception"},
+                  {"systemexception", "exception"},
+                  {"argumentnullexception", "eargumentexception"},
+                  {"keynotfoundexception", "erangeerror"},
+                  {"notimplementedexception", "einvalidoperation"},
+                  {"notsupportedexception", "einvalidoperation"}};
     for (const auto& error : errors)
         if (error.name == name) return std::string(error.of);
     return name;

@@ -26,7 +26,7 @@ private:
         while (now->kind == TokenKind::Line || Is(":")) Next();
     }
     void EndLine() {
-        if (!AtEnd()) Fail("The line should end before " + Found());
+        if (!AtEnd()) Fail(Is(";") ? "Lines end without ';' in Basic" : "The line should end before " + Found());
     }
     bool Accept2(std::string_view first, std::string_view second);  // two words
 
@@ -64,16 +64,18 @@ private:
     void SettleParameters();
 
     // Statements
-    Node* Statements(Ends ends);
-    Node* Until(std::string_view word);  // ... End Word
+    Node* Statements(const std::string& close, Ends others = {});
+    Node* Until(const std::string& word);  // ... End Word
     void ReadLabel(Node* block);
     void Statement(Node* block);
     Node* Plain(Node* start);
     Node* Simple(Node* start);
     Node* GoTo(Node* start);
     Node* GoToNumbered(Node* start);
+    Node* Print(Node* start, Node* value, bool endsLine);
+    void FinishLines();
     bool PrintsElsewhere() const;
-    Node* Printed();
+    Node* Printed(Node* start);
     Node* If(Node* start);
     Node* OneLine();
     Node* Do(Node* start);
@@ -124,9 +126,11 @@ private:
     std::string leaveTry;                         // the label behind the open "Try"
     Node* routine = nullptr;                      // the one being read
     std::vector<Node*> routines;
-    int64_t base = 0;         // Option Base
-    bool knowsErr = false;    // uses "Err"
-    bool nextGoesOn = false;  // "Next j, i" ends the outer loop, too
+    int64_t base = 0;            // Option Base
+    bool knowsErr = false;       // uses "Err"
+    bool holdsLine = false;      // some "Print" ends with ";": what it prints waits in "(line)"
+    std::vector<Node*> printed;  // the calls that end a line
+    bool nextGoesOn = false;     // "Next j, i" ends the outer loop, too
 };
 
 }  // namespace script

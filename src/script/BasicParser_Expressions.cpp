@@ -221,10 +221,13 @@ void BasicParser::Arguments(Node* call, std::string_view end) {
             call->kids.push_back(Accept("to") ? New(Form::Range, {value, Expression()}) : value);
         }
         while (end.empty() && Accept(";")) {  // Print a; b
-            if (ended()) return;
             const auto item = [&](Node* one) { return New(Form::Call, {Named("(item)"), one}); };
             Node* const last = call->kids.back();
             const bool joined = last->form == Form::Binary && last->flag;
+            if (ended()) {
+                if (!joined) call->kids.back() = item(last);
+                return;
+            }
             call->kids.back() = New(Form::Binary, {joined ? last : item(last), item(Expression())}, "&");
             call->kids.back()->flag = true;
         }

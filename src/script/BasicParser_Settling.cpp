@@ -120,7 +120,8 @@ void BasicParser::SettleParameters() {
             if (lambda.form != Form::Function) return;
             Walk(&lambda, [&](const Node& node) {
                 for (Node* const parameter : one->kids)
-                    if (parameter && node.form == Form::Name && node.text == parameter->text) parameter->implied = false;
+                    if (parameter && node.form == Form::Name && node.text == parameter->text)
+                        parameter->implied = false;
             });
         });
     for (bool changed = true; changed;) {

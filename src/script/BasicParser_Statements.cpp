@@ -9,26 +9,44 @@ Node* BasicParser::Put(Node* node, Form form, std::vector<Node*> kids, std::stri
     return node;
 }
 
-// Up to one of the ends, which is left to be read.
-Node* BasicParser::Statements(Ends ends) {
+namespace {
+std::string Titled(std::string words) {  // "end if": "End If"
+    for (size_t i = 0; i < words.size(); i++)
+        if (!i || words[i - 1] == ' ') words[i] = char(words[i] & ~32);
+    return words;
+}
+}  // namespace
+
+// Up to what closes the block ("end if", "next"), or one of the others. That is left to be read.
+Node* BasicParser::Statements(const std::string& close, Ends others) {
+    const int line = now->line;
     Node* const block = New(Form::Block);
     for (;;) {
         SkipLines();
         ReadLabel(block);
-        for (const std::string_view end : ends)
-            if (Is(end) && (end != "end" || now[1].kind == TokenKind::Name)) return block;
         if (now->kind == TokenKind::End)
-            Fail("'" + std::string(*ends.begin()) + "' is missing at the end of the script");
+            throw Error("'" + Titled(close) + "' is missing: what begins here never ends", line);
+        const bool ends = Is("end") && now[1].kind == TokenKind::Name;
+        const std::string found = ends ? "end " + now[1].text : now->kind == TokenKind::Name ? now->text : "";
+        if (found == close) return block;
+        for (const std::string_view other : others)
+            if (found == other) return block;
+        for (const char* const word : {"sub", "function", "class", "property", "private", "public"})
+            if (Is(word) && now[1].kind == TokenKind::Name)
+                Fail("'" + Titled(now->text) + "' can't begin in here: something above has no end");
+        for (const char* const word : {"next", "loop", "wend", "else", "elseif", "case", "catch", "finally"})
+            if (ends || (found == word && now[1].kind != TokenKind::Sign))
+                Fail("'" + Titled(close) + "' is expected here for line " + std::to_string(line) + ", not '" +
+                     Titled(found) + "'");
         Statement(block);
         if (nextGoesOn) return block;
         EndLine();
     }
 }
 
-Node* BasicParser::Until(std::string_view word) {
-    Node* const block = Statements({"end"});
-    Next();
-    Expect(word);
+Node* BasicParser::Until(const std::string& word) {
+    Node* const block = Statements("end " + word);
+    now += 2;
     return block;
 }
 
@@ -79,11 +97,8 @@ Node* BasicParser::Plain(Node* start) {
     if (Accept("if")) return If(start);
     if (Accept("while")) {
         Node* const condition = Expression();
-        Node* const body = Statements({"wend", "end"});
-        if (!Accept("wend")) {
-            Next();
-            Expect("while");
-        }
+        Node* const body = Statements("end while", {"wend"});
+        now += Is("wend") ? 1 : 2;
         return Put(start, Form::While, {condition, body}, "while");
     }
     if (Accept("do")) return Do(start);
@@ -145,14 +160,36 @@ bool BasicParser::PrintsElsewhere() const {
     return how == "writeline" || how == "write" || how == "echo";
 }
 
-// "Console.WriteLine("{0}", a)" and its like: goes where the host prints.
-Node* BasicParser::Printed() {
+// Console.WriteLine("{0}", a) and its like: goes where the host prints.
+Node* BasicParser::Printed(Node* start) {
+    const bool endsLine = now[2].text != "write";
     now += 3;
     Node* values = New(Form::Call, {New(Form::Member, {Named("string")}, "format")});
     const bool brackets = Accept("(");
     Arguments(values, brackets ? ")" : "");
     if (values->kids.size() < 3) values = values->kids.size() < 2 ? Text("") : values->kids[1];
-    return New(Form::Call, {Named("print"), values});
+    return Print(start, values, endsLine);
+}
+
+Node* BasicParser::Print(Node* start, Node* value, bool endsLine) {
+    if (!endsLine) {
+        holdsLine = true;
+        value = New(Form::Binary, {Named("(line)"), value}, "&");
+        return Put(start, Form::Evaluate, {New(Form::Assign, {Named("(line)"), value}, "=")});
+    }
+    printed.push_back(New(Form::Call, {Named("print"), value}));
+    return Put(start, Form::Evaluate, {printed.back()});
+}
+
+// What waits in "(line)" stands in front of what is printed next, or comes last.
+void BasicParser::FinishLines() {
+    if (!holdsLine) return;
+    constants.push_back(New(Form::Var, {nullptr}, "(line)"));
+    constants.back()->type = New(Form::NamedType, {}, "string");
+    for (Node* const call : printed)
+        call->kids[1] = New(Form::Call, {Named("(whole)"), Named("(line)"), call->kids[1]});
+    Node* const rest = New(Form::Evaluate, {New(Form::Call, {Named("print"), Named("(line)")})});
+    module.root->kids.push_back(New(Form::If, {New(Form::Binary, {Named("(line)"), Text("")}, "!="), rest, nullptr}));
 }
 
 // An assignment or a call.
@@ -184,7 +221,7 @@ Node* BasicParser::Simple(Node* start) {
                (next.kind == TokenKind::Name && next.text != "else");
     };
     if (Is("debug") && now[1].text == "." && now[2].text == "print") now += 2;
-    if (PrintsElsewhere()) return Put(start, Form::Evaluate, {Printed()});
+    if (PrintsElsewhere()) return Printed(start);
     Node* target = opensValue() ? Named(Name()) : Postfix();
     static constexpr struct {
         std::string_view sign, meant;
@@ -204,23 +241,20 @@ Node* BasicParser::Simple(Node* start) {
         }
     if (target->text == "msgbox" || (target->form == Form::Call && target->kids[0]->text == "msgbox")) {
         if (target->form == Form::Name) Arguments(target = New(Form::Call, {target}), "");
-        target->kids.resize(std::min<size_t>(target->kids.size(), 2));  // buttons and title
-        target->kids[0]->text = "print";
-        return Put(start, Form::Evaluate, {target});
+        return Print(start, target->kids.size() > 1 ? target->kids[1] : Text(""), true);  // without buttons and title
     }
     const bool prints = target->form == Form::Name && target->text == "print";
     if (!AtEnd() && !Is("else")) {
         target = New(Form::Call, {target});
         Arguments(target, "");
-    } else if (prints) {
-        target = New(Form::Call, {target, Text("")});
     }
-    while (prints && target->kids.size() > 2) {  // Print a, b
-        target->kids[1] =
-            New(Form::Binary, {target->kids[1], New(Form::Binary, {Text("\t"), target->kids[2]}, "&")}, "&");
-        target->kids.erase(target->kids.begin() + 2);
-    }
-    return Put(start, Form::Evaluate, {target});
+    if (!prints) return Put(start, Form::Evaluate, {target});
+    if (target->kids.size() < 2) return Print(start, Text(""), true);
+    Node* value = target->kids[1];
+    for (size_t i = 2; i < target->kids.size(); i++)  // Print a, b
+        value = New(Form::Binary, {value, New(Form::Binary, {Text("\t"), target->kids[i]}, "&")}, "&");
+    if (now[-1].kind == TokenKind::Sign && now[-1].text == ",") value = New(Form::Binary, {value, Text("\t")}, "&");
+    return Print(start, value, now[-1].kind != TokenKind::Sign || (now[-1].text != ";" && now[-1].text != ","));
 }
 
 // ReDim a(5), b(1 To n, 3)
@@ -257,14 +291,13 @@ Node* BasicParser::If(Node* start) {
         start->kids = {condition, yes, Accept("else") ? OneLine() : nullptr};
         return start;
     }
-    start->kids = {condition, Statements({"end", "else", "elseif"}), nullptr};
+    start->kids = {condition, Statements("end if", {"else", "elseif"}), nullptr};
     if (Accept("elseif") || Accept2("else", "if")) {
         start->kids[2] = If(New(Form::If));
         return start;
     }
-    if (Accept("else")) start->kids[2] = Statements({"end"});
-    Expect("end");
-    Expect("if");
+    if (Accept("else")) start->kids[2] = Statements("end if");
+    now += 2;
     return start;
 }
 
@@ -289,7 +322,7 @@ Node* BasicParser::Do(Node* start) {
         return nullptr;
     };
     Node* const first = condition(true);
-    Node* const body = Statements({"loop"});
+    Node* const body = Statements("loop");
     Next();
     if (first) return Put(start, Form::While, {first, body}, "do");
     Node* last = condition(false);
@@ -308,14 +341,14 @@ Node* BasicParser::For(Node* start) {
     if (each) {
         Expect("in");
         Node* const list = New(Form::Call, {Named("(keys)"), Expression()});
-        Put(start, Form::Each, {variable, list, Statements({"next"})}, "for");
+        Put(start, Form::Each, {variable, list, Statements("next")}, "for");
     } else {
         Expect("=");
         Node* const from = Expression();
         Expect("to");
         Node* const to = Expression();
         Node* const step = Accept("step") ? Expression() : nullptr;
-        Put(start, Form::Count, {variable, from, to, step, Statements({"next"})}, "for");
+        Put(start, Form::Count, {variable, from, to, step, Statements("next")}, "for");
     }
     if (!std::exchange(nextGoesOn, false)) Next();
     if (!AtEnd() && !Is("else")) {
@@ -346,7 +379,7 @@ Node* BasicParser::Select(Node* start) {
                 branch->kids.push_back(Accept("to") ? New(Form::Range, {low, Expression()}) : low);
             } while (Accept(","));
         }
-        branch->kids[0] = Statements({"case", "end"});
+        branch->kids[0] = Statements("end select", {"case"});
         start->kids.push_back(branch);
     }
     Expect("select");
@@ -357,18 +390,17 @@ Node* BasicParser::Try(Node* start) {
     Next();
     const std::string behind = "(try " + std::to_string(module.nodes.size()) + ")";
     const std::string around = std::exchange(leaveTry, behind);
-    Put(start, Form::Try, {Statements({"catch", "finally", "end"}), nullptr});
+    Put(start, Form::Try, {Statements("end try", {"catch", "finally"}), nullptr});
     while (Accept("catch")) {
         Node* const name = AtEnd() || Is("when") ? nullptr : Named(Name());
         const std::string type = Accept("as") ? Type()->text : "exception";
         Node* const condition = Accept("when") ? Expression() : nullptr;
-        Node* body = Statements({"catch", "finally", "end"});
+        Node* body = Statements("end try", {"catch", "finally"});
         if (condition) body = New(Form::If, {condition, body, New(Form::Raise, {nullptr})});
         start->kids.push_back(New(Form::On, {name, body}, type == "exception" ? "" : type));
     }
-    if (Accept("finally")) start->kids[1] = Statements({"end"});
-    Expect("end");
-    Expect("try");
+    if (Accept("finally")) start->kids[1] = Statements("end try");
+    now += 2;
     leaveTry = around;
     return New(Form::Block, {start, New(Form::Label, {}, behind)});
 }

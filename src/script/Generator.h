@@ -276,6 +276,7 @@ private:
     const Function& ByValue(const Function& function);
     bool IsArrayCall(const Node& node) const;
     Value MemberInBasic(const Value& self, const std::string& name, const std::vector<Node*>& args, size_t first);
+    bool OfEveryObject(const Type* type, const std::string& name) const;
     bool MemberItem(const Node& node, Place& place);
     Value CallMember(const Place& place, const Value* stored);
     void PrepareJumps(const std::vector<Node*>& nodes);

@@ -171,6 +171,11 @@ Generator::Value Generator::MemberInBasic(const Value& self, const std::string& 
     return {&AnyType, base, false, {}, true};
 }
 
+// What objects can do though their class says nothing about it.
+bool Generator::OfEveryObject(const Type* type, const std::string& name) const {
+    return Basic() && (name == "tostring" || name == "gettype" || name == "equals") && !FindMember(type, name);
+}
+
 // "a.Item(1)" of a variant.
 bool Generator::MemberItem(const Node& node, Place& place) {
     if (node.form != Form::Call || node.kids.size() < 2 || node.kids[0]->form != Form::Member) return false;

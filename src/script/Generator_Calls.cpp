@@ -204,8 +204,7 @@ Generator::Value Generator::Member(const Node& node, int wanted) {
     }
     const Value self = Followed(Evaluate(owner));
     line = node.line;
-    if (self.type->kind == Kind::Class && Basic() && (node.text == "tostring" || node.text == "gettype") &&
-        !FindMember(self.type, node.text))
+    if (self.type->kind == Kind::Class && OfEveryObject(self.type, node.text))
         return MemberInBasic(self, node.text, {}, 0);
     if (self.type->details) return OfObject(self, node, {}, 0);
     if (self.type->kind == Kind::ClassOf) return OfClassValue(self, node, {}, 0);
@@ -252,7 +251,9 @@ Generator::Value Generator::CallOf(const Node& node) {
     }
     if (callee.form == Form::Name) return CallNamed(node, callee.text);
     if (callee.form == Form::Member) return CallMethod(node);
-    if (Basic()) return Load(PlaceOf(node));           // an element
+    if (Basic() && node.kids.size() != 2 && TypeOfValue(callee)->kind == Kind::Any)  // a routine that was found there
+        return MemberInBasic(Evaluate(callee), "", node.kids, 1);
+    if (Basic()) return Load(PlaceOf(node));
     if (JavaScript() && callee.form == Form::Index) {  // object[name]() has a "this" as well
         const Value self{&AnyType, RegOf(Evaluate(*callee.kids[0]), &AnyType, NewRegister())};
         const uint16_t name = RegOf(Evaluate(*callee.kids[1]), &AnyType);
@@ -372,8 +373,7 @@ Generator::Value Generator::CallMethod(const Node& node) {
     if (self.type->details) {
         const ClassMember* const found = Basic() && args.size() > first ? FindMember(self.type, name) : nullptr;
         if (found && found->kind != ClassMember::Method) return Load(PlaceOf(node));  // an element of a field
-        if (Basic() && name == "tostring" && !FindMember(self.type, name))
-            return MemberInBasic(self, name, args, first);
+        if (OfEveryObject(self.type, name)) return MemberInBasic(self, name, args, first);
         return OfObject(self, member, args, first);
     }
     if (JavaScript() && member.number) SkipChain(self);

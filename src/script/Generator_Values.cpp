@@ -294,8 +294,11 @@ Generator::Value Generator::BinaryOf(const std::string& sign, Value a, Value b, 
                             {">", Op::GtR},
                             {">=", Op::GeR}});
         const bool date = (a.type == &DateType) != (b.type == &DateType) && is({"+", "-"});
-        return Calculated(op, comparison ? &BoolType : date ? &DateType : &RealType, wanted, Convert(a, &RealType),
-                          Convert(b, &RealType));
+        return Calculated(op,
+                          comparison ? &BoolType
+                          : date     ? &DateType
+                                     : &RealType,
+                          wanted, Convert(a, &RealType), Convert(b, &RealType));
     }
     if (x == Kind::Text && y == Kind::Text && (!Loose() || comparison || sign == "+")) {
         const Op op = pick({{"+", Op::Join},

@@ -121,7 +121,23 @@ private:
         return true;
     }
 
+    // What people are used to from other languages.
+    void RefuseForeign() const {
+        static constexpr struct {
+            std::string_view sign, message;
+        } signs[] = {
+            {"==", "Basic compares with '=', not '=='"},  {"!=", "'Not equal' is '<>' in Basic, not '!='"},
+            {"&&", "Write 'And' in place of '&&'"},       {"||", "Write 'Or' in place of '||'"},
+            {"++", "Write 'x = x + 1' in place of '++'"}, {"//", "Comments begin with ' in Basic, not with //"}};
+        for (const auto& [sign, message] : signs)
+            if (At(sign)) throw Error(std::string(message), line);
+        const char before = at ? source[at - 1] : ' ';
+        if (source[at] == '[' && (IsLetter(before) || IsDigit(before) || before == ')'))
+            throw Error("The elements of an array stand in round brackets: a(1)", line);
+    }
+
     void BasicSign() {
+        RefuseForeign();
         if (source[at] == '#' && Date()) return;
         const bool apart = at > 0 && (source[at - 1] == ' ' || source[at - 1] == '\t');
         if (At("$\"")) {
@@ -169,8 +185,7 @@ private:
                 continue;
             }
             Add(TokenKind::Text, std::exchange(text, {}));
-            for (const char* const sign : {"&", "(shown)", "("})
-                Add(sign[1] ? TokenKind::Name : TokenKind::Sign, sign);
+            for (const char* const sign : {"&", "(shown)", "("}) Add(sign[1] ? TokenKind::Name : TokenKind::Sign, sign);
             next(1);
             bool wide = false;
             for (int open = 0; source[at] != '}' && (source[at] != ':' || open);) {

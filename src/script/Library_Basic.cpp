@@ -212,10 +212,17 @@ void RegisterBasicTexts(TScriptCompiler& compiler) {
         }>(),
         "(anycase)");
     add("function Format(Value: variant; Pattern: string = ''): string;", Native<&FormatInBasic>(), "basic:format");
-    add("function Shown(Value: variant; Width: integer = 0; Pattern: string = ''): string;",
+    // Named like the host's "Print", to which a date is no number either.
+    add("function Print(Value: variant; Width: integer = 0; Pattern: string = ''): string;",
         Native<[](Slot v, int64_t width, string_view pattern) { return Padded(FormatInBasic(v, pattern), width); }>(),
         "(shown)");
-    add("function Item(Value: variant): string;",  // Print a; b: numbers have a blank on both sides
+    add("function Print(var Line: string; Value: variant): string;", Direct<[](Call& call) {
+            Slot& line = *call.args[0].ref;
+            call.args[0] = call.heap.NewText(View(line), ToText(call.args[1]));
+            line = {};
+        }>(),
+        "(whole)");
+    add("function Print(Value: variant): string;",  // Print a; b: numbers have a blank on both sides
         Native<[](Slot v) { return IsNumber(v) ? (v.d < 0 ? "" : " ") + ToText(v) + " " : ToText(v); }>(), "(item)");
     add("function Tab(Column: integer = 1): string;", Native<[](int64_t) { return string("\t"); }>(), "basic:tab");
     for (const auto& [name, unit] :

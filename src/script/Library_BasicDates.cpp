@@ -73,7 +73,8 @@ int64_t PieceOf(Slot date) {
 // ---- Intervals: "yyyy", "q", "m", "ww", "d", "h", "n" and "s"
 
 [[noreturn]] void RefuseInterval(string_view interval) {
-    throw Error("'" + string(interval) + "' is no interval: \"yyyy\", \"q\", \"m\", \"ww\", \"d\", \"h\", \"n\" or \"s\"");
+    throw Error("'" + string(interval) +
+                "' is no interval: \"yyyy\", \"q\", \"m\", \"ww\", \"d\", \"h\", \"n\" or \"s\"");
 }
 double SecondsOf(const string& interval) {
     return interval == "ww"                                        ? 604800
@@ -101,7 +102,8 @@ int64_t DateDiff(string_view given, Slot first, Slot second) {
     const string interval = Cased(string(given), false);
     const double from = DateIn(first), to = DateIn(second), seconds = SecondsOf(interval);
     const BasicDate a = DateOf(from), b = DateOf(to);
-    if (interval == "ww") return int64_t(std::floor((to - 1) / 7) - std::floor((from - 1) / 7));  // Sundays between them
+    if (interval == "ww")
+        return int64_t(std::floor((to - 1) / 7) - std::floor((from - 1) / 7));  // Sundays between them
     if (interval == "w") return int64_t(std::trunc((std::floor(to) - std::floor(from)) / 7));
     if (seconds != 0)
         return int64_t(std::floor(std::round(to * 86400) / seconds) - std::floor(std::round(from * 86400) / seconds));

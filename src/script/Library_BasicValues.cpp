@@ -12,7 +12,7 @@ using std::string_view;
 
 double NumberIn(Slot value) {
     const double number = ToNumber(value);
-    if (number != number) throw Error("'" + ToText(value) + "' is no number");
+    if (number != number) throw Error(Cause::Conversion, "'" + ToText(value) + "' is no number");
     return number;
 }
 Slot NewTextArray(Heap& heap, const std::vector<string>& texts) {
@@ -274,7 +274,8 @@ void RegisterBasicValues(TScriptCompiler& compiler) {
     add("function Atn(x: double): double;", Native<[](double x) { return std::atan(x); }>(), "basic:atn");
     add("function Rnd(Mode: double = 1): double;", Native<&Rnd>(), "basic:rnd");
     add("procedure Randomize(Seed: variant = nil);", Native<[](Slot seed) {
-            SeedRandom(Given(seed) ? uint64_t(int64_t(NumberIn(seed) * 1000)) : uint64_t(std::chrono::system_clock::now().time_since_epoch().count()));
+            SeedRandom(Given(seed) ? uint64_t(int64_t(NumberIn(seed) * 1000))
+                                   : uint64_t(std::chrono::system_clock::now().time_since_epoch().count()));
         }>(),
         "basic:randomize");
     for (const char* const name : {"basic:sqr", "basic:math.sqrt"})
@@ -437,11 +438,24 @@ void RegisterBasicValues(TScriptCompiler& compiler) {
         {"vbcrlf", "\r\n"}, {"vbnewline", "\r\n"}, {"vblf", "\n"},       {"vbcr", "\r"},
         {"vbtab", "\t"},    {"vbnullstring", ""},  {"string.empty", ""}, {"environment.newline", "\r\n"}};
     for (const auto& [name, text] : texts) compiler.RegisterText(string("basic:") + name, text);
-    static constexpr std::pair<const char*, int> numbers[] = {
-        {"vbtrue", -1},    {"vbfalse", 0},   {"vbbinarycompare", 0}, {"vbtextcompare", 1},
-        {"vbempty", 0},    {"vbinteger", 2}, {"vblong", 3},          {"vbdouble", 5},
-        {"vbstring", 8},   {"vbobject", 9},  {"vbboolean", 11},      {"vbvariant", 12},
-        {"vbarray", 8192}, {"vbsunday", 1},  {"vbmonday", 2},        {"stringsplitoptions.none", 0}, {"stringsplitoptions.removeemptyentries", 1},        {"vbobjecterror", -2147221504}};
+    static constexpr std::pair<const char*, int> numbers[] = {{"vbtrue", -1},
+                                                              {"vbfalse", 0},
+                                                              {"vbbinarycompare", 0},
+                                                              {"vbtextcompare", 1},
+                                                              {"vbempty", 0},
+                                                              {"vbinteger", 2},
+                                                              {"vblong", 3},
+                                                              {"vbdouble", 5},
+                                                              {"vbstring", 8},
+                                                              {"vbobject", 9},
+                                                              {"vbboolean", 11},
+                                                              {"vbvariant", 12},
+                                                              {"vbarray", 8192},
+                                                              {"vbsunday", 1},
+                                                              {"vbmonday", 2},
+                                                              {"stringsplitoptions.none", 0},
+                                                              {"stringsplitoptions.removeemptyentries", 1},
+                                                              {"vbobjecterror", -2147221504}};
     for (const auto& [name, number] : numbers) compiler.RegisterConstant(0, string("basic:") + name, number);
 }
 

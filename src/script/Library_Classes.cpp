@@ -22,7 +22,8 @@ type
     Line: integer;
     Module: string;
   public
-    constructor Create(const Msg: string);
+    InnerException: Exception;
+    constructor Create(const Msg: string = ''; Inner: Exception = nil);
     constructor CreateFmt(const Msg: string; const Args: array of variant);
   end;
   EAbort = class(Exception);
@@ -54,9 +55,10 @@ begin
   if not Condition then raise EAssertionFailed.Create(Msg);
 end;
 
-constructor Exception.Create(const Msg: string);
+constructor Exception.Create(const Msg: string = ''; Inner: Exception = nil);
 begin
   Message := Msg;
+  InnerException := Inner;
 end;
 constructor Exception.CreateFmt(const Msg: string; const Args: array of variant);
 begin

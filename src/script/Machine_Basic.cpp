@@ -58,6 +58,23 @@ void Machine::SetOnError(const Instruction& at, Slot*) {
 }
 
 namespace {
+// The numbers that scripts compare "Err.Number" with.
+int64_t ErrorNumber(Cause cause) {
+    switch (cause) {
+        case Cause::Division:
+        case Cause::RealDivision:
+            return 11;
+        case Cause::Range:
+            return 9;
+        case Cause::Conversion:
+        case Cause::Cast:
+            return 13;
+        case Cause::Nil:
+            return 91;
+        default:
+            return 1;
+    }
+}
 // The innermost statement that this instruction belongs to.
 std::pair<uint32_t, uint32_t> StatementAt(const Function& function, const Instruction* at) {
     const auto index = uint32_t(at - function.code.data());
@@ -74,7 +91,13 @@ void Machine::Recover(Handler handler, const Instruction*& at, Slot* base) {
     const Instruction* const failed = frames.back().at - 1;
     const Slot caught = base[handler.variable];
     auto* const map = As<Map>(caught);
-    stack[handler.err] = map && map->Find("number") ? caught : NewErr(heap, 1, TextOf(caught), "");
+    if (map && map->Find("number")) {
+        stack[handler.err] = caught;
+    } else {
+        const Map::Entry* const cause = map ? map->Find("(cause)") : nullptr;
+        stack[handler.err] =
+            NewErr(heap, ErrorNumber(cause ? Cause(ToNumber(cause->value)) : Cause::Other), TextOf(caught), "");
+    }
     if (handler.kind == Handler::Next) {
         at = function.code.data() + StatementAt(function, failed).second;
     } else {
@@ -119,7 +142,7 @@ void Machine::CallMember(Slot* args, size_t count, Slot name, bool stores) {
         return;
     }
     const std::string shown = "'" + std::string(View(name)) + "'";
-    if (Tag(self) == TagNone) throw Error(Cause::Nil, shown + " is asked of nothing");
+    if (Tag(self) == TagNone) throw Error(Cause::Nil, "There is no object to ask for " + shown + ": it needs 'New'");
     bool calls = false, known = true;
     if (Tag(self) == TagHost) {
         const auto& members = objects.ClassOf(HostOf(self))->members;

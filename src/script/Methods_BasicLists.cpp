@@ -164,8 +164,8 @@ bool OfList(Call& call, size_t count, std::string_view name) {
     const auto place = [&](Slot index, size_t end) {
         const int64_t at = Rounded(NumberIn(index));
         if (at < 0 || size_t(at) >= end)
-            throw Error(Cause::Range,
-                        "The position " + std::to_string(at) + " is outside this list of " + std::to_string(slots.size()));
+            throw Error(Cause::Range, "The position " + std::to_string(at) + " is outside this list of " +
+                                          std::to_string(slots.size()));
         return slots.begin() + at;
     };
     const auto found = [&] {

@@ -17,9 +17,7 @@ struct Query {
     Items& kept;  // the result, or keys to sort by
 
     // What the function that came with the question says; without one, the element itself.
-    Slot Ask(Slot element) const {
-        return count ? call.machine.CallBack(call.args[1], &element, 1) : element;
-    }
+    Slot Ask(Slot element) const { return count ? call.machine.CallBack(call.args[1], &element, 1) : element; }
     bool Fits(Slot element) const { return !count || Truth(Ask(element)); }
     double Number(size_t missing) const { return count ? NumberIn(call.args[1]) : double(missing); }
     void Keep(Slot element) const {
@@ -180,9 +178,8 @@ bool CallQuery(Call& call, size_t count, string_view name) {
     const Held keepAll(all);
     call.heap.Grow(all, items->slots.size() * sizeof(Slot));
     for (const Slot slot : items->slots) all->slots.push_back(ToAny(slot, items->type->element));
-    Items* const kept =
-        name == "toarray" ? call.heap.NewItems(&AnyArrayType, 0)
-                          : static_cast<Items*>(ObjectOf(NewListInBasic(call.heap, ListKind::List)));
+    Items* const kept = name == "toarray" ? call.heap.NewItems(&AnyArrayType, 0)
+                                          : static_cast<Items*>(ObjectOf(NewListInBasic(call.heap, ListKind::List)));
     const Held keep(kept);
     Query query{call, count, all->slots, *kept};
     call.args[0] = found->answer(query);

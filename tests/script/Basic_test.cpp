@@ -49,7 +49,7 @@ TEST_F(Basic, BasicGoesOnBehindErrorsWhenAsked) {
         const char *source, *printed;
     } cases[] = {
         {"On Error Resume Next\nx = 5 \\ 0\nPrint Err.Number & Err.Description\nErr.Clear\nPrint Err.Number",
-         "1Division by zero\n0\n"},
+         "11Division by zero\n0\n"},
         {"On Error Resume Next\nFor i = 1 To 3\nEditor.Fail\nIf i = 2 Then Exit For\nNext\nPrint i", "2\n"},
         {"On Error Resume Next\nDim a(2) As Integer\na(7) = 1\na(1) = 4\nPrint a(1)\nOn Error GoTo 0\na(7) = 1",
          "4\n7: The index 7"},
@@ -67,7 +67,7 @@ TEST_F(Basic, BasicGoesOnBehindErrorsWhenAsked) {
         {"On Error GoTo h\nErr.Raise 513, , \"own\"\ng: Print \"g\" : x = 1 \\ 0\nh: Print Err.Number & "
          "Err.Description\n"
          "If Err = 513 Then Resume g",
-         "513own\ng\n1Division by zero\n"},
+         "513own\ng\n11Division by zero\n"},
         {"On Error GoTo h\nIf True Then\nh: End If", "1: 'On Error' needs"},
         {"Print 1\nResume", "2: 'Resume' needs"},
         {"On Error GoTo Trouble", "1: 'On Error' needs the label 'trouble'"},
@@ -262,4 +262,123 @@ TEST_F(Basic, TheLibraryIsThatOfBothKinds) {
         Run(Language::Basic,
             "s = \"Hello\" : Mid(s, 1, 2) = \"JEL\" : Print s\nRandomize 5 : x = Rnd : Randomize 5 : Print x = Rnd"),
         "JEllo\nTrue\n");
+}
+
+TEST_F(Basic, GoSubReturnsIntoOpenLoops) {
+    const struct {
+        const char *source, *printed;
+    } cases[] = {
+        {"For i = 1 To 2\nFor Each v In Array(\"a\", \"b\")\nGoSub show\nNext\nNext\nEnd\n"
+         "show: s = s & F(i) & v: GoSub tell: Return\ntell: Print s: Return\n"
+         "Function F(x)\nFor j = 1 To 3: F = F + j * x: Next\nEnd Function",
+         "6a\n6a6b\n6a6b12a\n6a6b12a12b\n"},
+        {"10 FOR I = 1 TO 3\n20 ON I GOSUB 50, 60\n30 NEXT I\n40 END\n50 PRINT \"ONE\": RETURN\n60 PRINT "
+         "\"TWO\"\n70 RETURN",
+         "ONE\nTWO\n"},
+        {"Sub S\nGoSub a\nPrint 2\nExit Sub\na: Print 1\nReturn\nEnd Sub\nS", "1\n2\n"},
+        {"On Error GoTo h\nFor i = 1 To 2\nx = 1 \\ 0\nNext\nPrint i\nEnd\nh: For k = 1 To 2: GoSub a: Next\nResume "
+         "Next\na: Print k: Return",
+         "1\n2\n1\n2\n3\n"},
+        {"GoSub a\na: Return", "2: 'Return' without 'GoSub'"},
+        {"Try\nGoSub a\nCatch\nEnd Try\na: Return", "2: 'GoSub' can't stand inside of 'Try'"},
+    };
+    for (const auto& one : cases) {
+        const std::string result = Run(Language::Basic, one.source);
+        EXPECT_TRUE(result.starts_with(one.printed)) << one.source << "\n" << result;
+    }
+}
+
+TEST_F(Basic, ListsAndLambdasAreThoseOfTheOtherKind) {
+    const struct {
+        const char *source, *printed;
+    } cases[] = {
+        {"Dim l As New List(Of Integer) From {3, 1, 2}\nl.Add(9) : l.Insert(0, 7) : l.RemoveAt(1) : l.Remove(1) : "
+         "l.Sort()\nPrint String.Join(\",\", l) & l(0) & l.Count & l.IndexOf(9) & l.Contains(4)\nl(5) = 1",
+         "2,7,9232False\n4: The index 5 is outside"},
+        {"Dim l = New List(Of Double) From {4, 1, 3}\nPrint l.Where(Function(x) x > 1).Select(Function(x) x * 2).Sum() "
+         "& "
+         "l.Max() & l.OrderBy(Function(x) -x).First() & l.Any(Function(x) x > 4)\nl.Sort(Function(a, b) "
+         "b.CompareTo(a))\nPrint l(0) & l(2)",
+         "1444False\n41\n"},
+        {"Sub T(n)\nDim k = 5, f = Function(x, y) x + y + n + k\nk = 6\nDim add = Sub(x) k += x\nadd(1)\nPrint f(1, 2) "
+         "& "
+         "k\nEnd Sub\nT 10",
+         "207\n"},
+        {"Dim c As New List(Of Func(Of Integer))\nc.Add(Function()\nIf True Then Return 7\nEnd Function)\nPrint c(0)() "
+         "+ "
+         "1",
+         "8\n"},
+        {"Sub U(ByRef n)\nf = Function() n\nEnd Sub", "2: 'n' is 'ByRef'"},
+        {"Class C\nPrivate k = 3\nFunction F\nReturn Array(1, 2).Select(Function(x) x * k).Sum()\nEnd Function\nEnd "
+         "Class\nDim c As New C\nPrint c.F",
+         "9\n"},
+        {"Dim d As New Dictionary(Of String, Integer) From {{\"a\", 1}}, n As Integer\nd(\"b\") = 2\nFor Each p In "
+         "d\nPrint p.Key & p.Value\nNext\nPrint d.TryGetValue(\"b\", n) & n & d.TryGetValue(\"c\", n) & n",
+         "a1\nb2\nTrue2False0\n"},
+        {"Dim q As New Queue(Of Integer), s As New Stack(Of Integer), b As New StringBuilder\nFor i = 1 To 3 : "
+         "q.Enqueue(i) "
+         ": s.Push(i) : b.Append(i).Append(\"-\") : Next\nPrint q.Dequeue() & s.Pop() & q.Peek() & s.Count & "
+         "b.ToString()\nq.Clear()\nq.Dequeue()",
+         "13221-2-3-\n5: This Queue is empty"},
+    };
+    for (const auto& one : cases) {
+        const std::string result = Run(Language::Basic, one.source);
+        EXPECT_TRUE(result.starts_with(one.printed)) << one.source << "\n" << result;
+    }
+}
+
+TEST_F(Basic, DatesAreReadCalculatedAndShown) {
+    const struct {
+        const char *value, *printed;
+    } cases[] = {
+        {"#3/15/2024#", "2024-03-15"},
+        {"#2:05 PM# & \" \" & (#12/31/2024# + 1)", "14:05:00 2025-01-01"},
+        {"#1/31/2024 6:00#", "2024-01-31 06:00:00"},
+        {"DateAdd(\"m\", 1, #1/31/2024#)", "2024-02-29"},
+        {"DateDiff(\"d\", #2/28/2024#, \"1.3.2024\") & DateDiff(\"yyyy\", #12/31/2023#, #1/1/2024#)", "21"},
+        {"DateDiff(\"n\", #1:00#, #2:30#) & DatePart(\"q\", #5/1/2024#) & DatePart(\"y\", #3/1/2024#)", "90261"},
+        {"IsDate(\"2024-02-30\") & IsDate(\"24:00\") & IsDate(\"30.04.2024 12:00 AM\")", "FalseFalseTrue"},
+        {"MonthName(3) & WeekdayName(1, True) & (#1/2/2024# > #1/1/2024#)", "MarchSunTrue"},
+        {"CDate(\"soon\")", "1: 'soon' is no date"},
+    };
+    for (const auto& one : cases) {
+        const std::string result = Run(Language::Basic, std::string("Print ") + one.value);
+        EXPECT_TRUE(result.starts_with(one.printed)) << one.value << "\n" << result;
+    }
+}
+
+TEST_F(Basic, PrintHoldsLinesAndSpacesNumbers) {
+    EXPECT_EQ(Run(Language::Basic,
+                  "For i = 1 To 3: Print i;: Next\nPrint\nConsole.Write(\"x\")\nPrint \"y\", 1\nPrint "
+                  "\"a\"; -1; \"b\"\nMsgBox \"m\", 64, \"t\"\nPrint \"rest\";"),
+              " 1  2  3 \nxy\t1\na-1 b\nm\nrest\n");
+}
+
+TEST_F(Basic, OptionCompareTextHoldsEverywhere) {
+    EXPECT_EQ(
+        Run(Language::Basic,
+            "Option Compare Text\nDim v = \"B\"\nPrint (\"ABC\" = \"abc\") & (\"a\" < v) & InStr(\"xAb\", "
+            "\"aB\") & (\"Track 1\" Like \"t*#\") & Replace(\"aA\", \"a\", \"x\") & StrComp(\"a\", \"A\")\nSelect "
+            "Case v\nCase \"b\": Print 1\nEnd Select"),
+        "TrueTrue2Truexx0\n1\n");
+}
+
+TEST_F(Basic, SlipsAreToldWhereTheyAre) {
+    const struct {
+        const char *source, *message;
+    } cases[] = {
+        {"x = 1\nFor i = 1 To 3\nPrint i", "2: 'Next' is missing"},
+        {"Sub A\nIf x Then\nPrint 1\nEnd Sub", "4: 'End If' is expected here for line 2, not 'End Sub'"},
+        {"Function F\nF = 1\nEnd Sub", "3: 'End Function' is expected"},
+        {"Sub A\nPrint 1\nSub B\nEnd Sub", "3: 'Sub' can't begin in here"},
+        {"x = 1\nIf x == 1 Then Print 1", "2: Basic compares with '='"},
+        {"x++", "1: Write 'x = x + 1'"},
+        {"Dim a(3)\na[1] = 2", "2: The elements of an array"},
+        {"x = 1;", "1: Lines end without ';'"},
+        {"Dim c As Collection\nc.Add 1", "2: There is no object to ask for 'add'"},
+    };
+    for (const auto& one : cases) {
+        const std::string result = Run(Language::Basic, one.source);
+        EXPECT_TRUE(result.starts_with(one.message)) << one.source << "\n" << result;
+    }
 }

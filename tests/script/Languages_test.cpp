@@ -42,7 +42,7 @@ TEST_F(Languages, WrongScriptsAreToldTheirLine) {
         {Language::JavaScript, "var a;\n\na.b();", "3: 'b' is called for nothing"},
         {Language::JavaScript, "if (1) {\nPrint(1);", "2: '}' is missing"},
         {Language::JavaScript, "Print(1);\nnothere(2);", "2: 'nothere' is unknown"},
-        {Language::Basic, "If 1 = 1 Then\nPrint 1\n", "3: 'end' is missing"},
+        {Language::Basic, "If 1 = 1 Then\nPrint 1\n", "1: 'End If' is missing"},
         {Language::Basic, "Print 1\nPrint 1 +", "2: A value is expected"},
         {Language::Basic, "x = 0\nPrint 1 / x", "2: Division by zero"},
     };
