@@ -26,12 +26,15 @@ void BasicParser::Run() {
     }
     // A script that only declares begins with its "Main".
     const auto main = std::find_if(routines.begin(), routines.end(),
-                                   [](const Node* one) { return one->text == "main" && one->kids.size() == 1; });
+                                   [](const Node* one) { return one->text == "main" && one->kids.size() < 3; });
     const bool acts = std::any_of(root->kids.begin(), root->kids.end(), [](const Node* node) {
         return node->form != Form::Function && node->form != Form::Var && node->form != Form::Uses;
     });
-    if (main != routines.end() && !acts && !module.unit)
-        root->kids.push_back(New(Form::Evaluate, {New(Form::Call, {Named("main")})}));
+    if (main != routines.end() && !acts && !module.unit) {
+        Node* const call = New(Form::Call, {Named("main")});
+        if ((*main)->kids.size() == 2) call->kids.push_back(New(Form::ArrayOf));  // Main(args)
+        root->kids.push_back(New(Form::Evaluate, {call}));
+    }
     FinishLines();
     PutTypesInOrder();
     if (knowsErr) {

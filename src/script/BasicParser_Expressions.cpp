@@ -165,6 +165,7 @@ Node* BasicParser::Value() {
 Node* BasicParser::Object() {
     Node* const name = Named(Name());
     while (Accept(".")) name->text = Name();
+    const bool parameterFirst = name->text == "argumentoutofrangeexception" || name->text == "argumentnullexception";
     name->text = ClassName(name->text);
     Node* const made = New(Form::New, {name});
     while (Accept("(")) {
@@ -177,6 +178,10 @@ Node* BasicParser::Object() {
             Arguments(made, ")");
         }
     }
+    // What is wrong with arguments may come with the parameter's name, which isn't kept.
+    if (made->kids.size() == 3 && (parameterFirst || name->text == "eargumentexception"))
+        if (parameterFirst || made->kids[2]->form == Form::Text)
+            made->kids.erase(made->kids.begin() + 2 - parameterFirst);
     if (Is("{")) return List();
     if (Accept("from")) return New(Form::Call, {Named("(from)"), made, List()});
     if (!Is("with") || now[1].text != "{") return made;

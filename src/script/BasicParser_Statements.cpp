@@ -105,7 +105,7 @@ Node* BasicParser::Plain(Node* start) {
     if (Accept("for")) return For(start);
     if (Accept2("select", "case")) return Select(start);
     if (Is("try") && now[1].kind == TokenKind::Line) return Try(start);
-    if (Is("with") && now[1].kind != TokenKind::Sign) return With(start);
+    if (Is("with") && (now[1].kind != TokenKind::Sign || (now[1].text == "." && now[1].apart))) return With(start);
     if (Is("using") && now[1].kind == TokenKind::Name) {
         Next();
         Put(start, Form::Block, {});

@@ -427,6 +427,9 @@ Generator::Value Generator::IsOrAs(const Node& node, int wanted) {
     line = node.line;
     const Node& name = *node.kids[1];
     const Type* const type = name.form == Form::Name ? FindType(program, &own, name.text) : nullptr;
+    if (Basic() && type && type->kind != Kind::Class)  // TypeOf x Is Collection
+        return BinaryOf("==", Library("lowercase", {Library("basic:typename", {object})}), TextLiteral(name.text),
+                        wanted);
     if (!type || type->kind != Kind::Class) Fail("'" + node.text + "' needs the name of a class");
     const bool is = node.text == "is";
     if (object.type->kind == Kind::Any && !is) return Convert(object, type, wanted);

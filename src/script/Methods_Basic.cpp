@@ -120,7 +120,13 @@ bool OfText(const Work& work, string_view text, string_view name) {
 }
 
 bool OfArray(const Work& work, const Items& items, string_view name) {
+    if (name.starts_with("get") && work.count && work.Whole(0) > 0) {  // of another dimension
+        if (items.slots.empty()) throw Error("This array has fewer dimensions");
+        work.call.args[1] = RealSlot(double(work.Whole(0) - 1));
+        return OfArray(work, ArrayIn(ToAny(items.slots[0], items.type->element)), name);
+    }
     const int64_t length = int64_t(items.slots.size());
+    if (name == "getlength") return work.Return(length);
     if (name == "length" || (name == "count" && !work.count)) return work.Return(length);
     if (name == "getupperbound") return work.Return(items.low + length - 1);
     if (name == "getlowerbound") return work.Return(items.low);
