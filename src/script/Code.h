@@ -205,6 +205,7 @@ enum class Op : uint16_t {
     FreeObject,     // a = an object of the class k; a is freed
     BindMethod,     // a = the method k of the object b, as a value
     CheckObject,    // a is there, and not freed
+    CallOfClass,    // the same for what belongs to classes; b: the class
     CallVirtual,    // at a; k: the place in the table of its class
     ClassOfObject,  // a = the class of the object b; c: the one above it
     InheritsFrom,   // a = the class b is the class c, or inherits from it

@@ -170,7 +170,8 @@ private:
     const Type* TypeOfValue(const Node& node);
     Function* Announced(const Function* first, const Node& node, const Type* owner);
     const Function& Fitting(const Function& first, const std::vector<Node*>& args, size_t from);
-    void EmitCall(const Function& function, uint16_t base, bool exact);
+    void EmitCall(const Function& function, uint16_t base, bool exact, int ofClass = -1);
+    int calledClass = -1;  // the register of the class whose own method is called next
 
     void FinishPointers();
     const Type* PointerTo(const Type* target);

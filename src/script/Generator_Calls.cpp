@@ -412,11 +412,11 @@ Generator::Value Generator::CallMethod(const Node& node) {
 
 Generator::Value Generator::CallStatic(const Function& given, const std::vector<Node*>& args, size_t first,
                                        const Value* self, const Value* closure, bool exact) {
+    const int callLine = line, ofClass = std::exchange(calledClass, -1);
     const Function& function = given.next ? Fitting(given, args, first) : given;
-    const int callLine = line;
     if (Basic())
         if (const std::vector<Node*> arranged = Arranged(function, args, first, self != nullptr); !arranged.empty())
-            return CallStatic(function, arranged, 0, self, closure);
+            return CallStatic(function, arranged, 0, self, closure, exact);
     if (!self && (function.extras || (function.rest && !Basic()) || (JavaScript() && HasSpread(args, first))))
         return CallValue(closure ? *closure : FunctionValue(function), args, first);
     const size_t own = self ? 1 : 0, count = args.size() - first, wanted = function.params.size() - own;
@@ -531,7 +531,7 @@ Generator::Value Generator::CallStatic(const Function& given, const std::vector<
     else if (closure)
         Emit(Op::CallClosure, base, closure->reg, 0, PointerSlot(&function));
     else
-        EmitCall(function, base, exact);
+        EmitCall(function, base, exact, ofClass);
     body->next = std::max<size_t>(body->next, base + 1u);
     for (const Back& back : variables)
         if (back.type && !back.direct) Store(back.place, {back.type, back.reg, false, {}, true});

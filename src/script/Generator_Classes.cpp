@@ -147,9 +147,10 @@ void Generator::DeclareMethod(Type& type, const Node& node) {
         function->slot = 0;
     } else if (node.number & Override && !ofObjects) {
         const auto same = [&](const Function* old) {
-            bool fits = old->params.size() == function->params.size() && old->result->kind == function->result->kind &&
+            bool fits = old->self == function->self && old->params.size() == function->params.size() &&
+                        old->result->kind == function->result->kind &&
                         (old->result == function->result || old->result->kind != Kind::Class);
-            for (size_t i = 1; fits && i < old->params.size(); i++) {
+            for (size_t i = function->self; fits && i < old->params.size(); i++) {
                 const Function::Param &x = old->params[i], &y = function->params[i];
                 fits = x.type == y.type && x.reference == y.reference;
             }
@@ -320,7 +321,10 @@ Generator::Value Generator::OfClassValue(const Value& given, const Node& node, c
         if (args.size() != first + 1) Fail("'InheritsFrom' needs a class");
         return Emitted(Op::InheritsFrom, &BoolType, -1, type.reg, RegOf(Evaluate(*args[first]), ClassOf(program.root)));
     }
-    if (name != "create" && !(member && member->flags & Constructor)) return OfClass(known, node, args, first);
+    if (name != "create" && !(member && member->flags & Constructor)) {
+        if (member && member->method && !member->method->self) calledClass = type.reg;
+        return OfClass(known, node, args, first);
+    }
     const Value object = Emitted(Op::NewOfClass, known, -1, type.reg);
     if (member) CallStatic(*member->method, args, first, &object);
     return object;
@@ -334,7 +338,11 @@ Generator::Value Generator::OfObject(const Value& self, const Node& node, const 
     if (!member && (name == "free" || name == "destroy")) return Free(self);
     if (member && member->kind == ClassMember::Constant) return Literal(member->value, member->type);
     if (member && member->kind == ClassMember::Method) {
-        if (!member->method->self) return CallStatic(*member->method, args, first, nullptr);
+        if (!member->method->self) {
+            if (self.type->kind == Kind::Class)
+                calledClass = Emitted(Op::ClassOfObject, ClassOf(self.type), -1, Reg(self)).reg;
+            return CallStatic(*member->method, args, first, nullptr);
+        }
         return CallStatic(*member->method, args, first, &self);
     }
     if (!member && (name == "classtype" || name == "classparent" || name == "inheritsfrom")) {
@@ -395,7 +403,7 @@ Generator::Value Generator::Free(const Value& given) {
 Generator::Value Generator::Inherited(const Node& node) {
     const Type* const type = CurrentClass();
     const Symbol* const self = FindExact("self");
-    if (!type || !self || !type->details->base) Fail("'inherited' belongs into a method");
+    if (!type || !type->details->base) Fail("'inherited' belongs into a method");
     const Type* const base = type->details->base;
     const std::string name = node.flag ? body->function->name : Lower(node.text);
     const ClassMember* const member = FindMember(base, name);
@@ -405,7 +413,9 @@ Generator::Value Generator::Inherited(const Node& node) {
         if (node.flag || name == "create" || name == "destroy") return {};  // nothing to do
         Fail("'" + base->name + "' has no '" + node.text + "'");
     }
-    Value object = ValueOf(*self);
+    const bool shared = member->kind == ClassMember::Method && !member->method->self;
+    if (!self && !shared) Fail("'" + node.text + "' needs an object, not only its class");
+    Value object = self ? ValueOf(*self) : Value{};
     object.type = base;
     if (member->kind != ClassMember::Method) {
         Place place;
@@ -414,11 +424,11 @@ Generator::Value Generator::Inherited(const Node& node) {
     }
     std::vector<Node*> args = node.kids;
     if (node.flag)
-        for (size_t i = 1; i < std::min(body->function->params.size(), member->method->params.size()); i++) {
+        for (size_t i = !shared; i < std::min(body->function->params.size(), member->method->params.size()); i++) {
             module.nodes.push_back({Form::Name, node.line, body->function->params[i].name, {}});
             args.push_back(&module.nodes.back());
         }
-    return CallStatic(*member->method, args, 0, &object, nullptr, true);
+    return CallStatic(*member->method, args, 0, shared ? nullptr : &object, nullptr, true);
 }
 
 // Kids: the object, and the name of a class.
@@ -524,8 +534,12 @@ Generator::Value Generator::CallProperty(const Place& place, const ClassMember& 
     return {function.result, base, false, {}, true};
 }
 
-void Generator::EmitCall(const Function& function, uint16_t base, bool exact) {
-    if (function.slot >= 0 && !exact) {
+void Generator::EmitCall(const Function& function, uint16_t base, bool exact, int ofClass) {
+    if (function.slot >= 0 && !function.self && ofClass >= 0) {
+        Emit(Op::CallOfClass, base, size_t(ofClass), 0, IntSlot(function.slot));
+        return;
+    }
+    if (function.slot >= 0 && function.self && !exact) {
         Emit(Op::CallVirtual, base, 0, 0, IntSlot(function.slot));
         return;
     }
@@ -549,6 +563,7 @@ const Type* Generator::TypeOfValue(const Node& node) {
     try {
         type = Evaluate(node).type;
     } catch (const Error&) {  // shows again when it is compiled
+        calledClass = -1;
     }
     body->function->code.resize(code);
     body->function->lines.resize(code);

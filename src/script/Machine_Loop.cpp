@@ -528,6 +528,9 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 std::vector<Slot>().swap(object.slots);
                 break;
             }
+            case Op::CallOfClass:
+                Enter(*ClassIn(B).details->table[size_t(i.k.i)], at, R, &A);
+                break;
             case Op::CallVirtual: {
                 const Function* const method = Living(A).type->details->table[size_t(i.k.i)];
                 if (method) Enter(*method, at, R, &A);

@@ -59,7 +59,7 @@ bool PascalParser::Declaration(Node* block) {
             type->type = Type();
             Expect(";");
             block->kids.push_back(type);
-        } while (now->kind == TokenKind::Name && !Starts());
+        } while (now->kind == TokenKind::Name && now[1].text == "=");
         return true;
     }
     if (Accept("label")) {

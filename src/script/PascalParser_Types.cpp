@@ -106,6 +106,8 @@ void PascalParser::Member(Node* type, int64_t& access) {
         access = strict ? Protected : Protected | Friendly;
     } else if (Accept("public") || Accept("published")) {
         access = 0;
+    } else if (Is("type")) {
+        Declaration(module.root);  // known everywhere
     } else if (Accept("property")) {
         type->kids.push_back(Property());
         type->kids.back()->number = access;

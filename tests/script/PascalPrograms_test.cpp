@@ -470,3 +470,40 @@ end.
 )"),
               "526\n11\nx!!\n4\n0.5\n");
 }
+
+TEST_F(PascalPrograms, WhatBelongsToClassesCanBeOverridden) {
+    EXPECT_EQ(Run(Language::Pascal, R"(type
+  TBase = class
+    function Clone: TBase; virtual;
+    procedure Assign(Source: TBase); virtual;
+    class function Kind: string; virtual;
+  end;
+  TBaseClass = class of TBase;
+  TText = class(TBase)
+    S: string;
+    function Clone: TBase; override;
+    procedure Assign(Source: TBase); override;
+    class function Kind: string; override;
+  end;
+  TPairs = array of record k: string; v: integer; end;
+  TStack = class
+  private type TItem = record v: integer; end;
+  private FA: array of TItem;
+  public procedure Push(v: integer); function Top: integer;
+  end;
+function TBase.Clone: TBase; begin Result := TBaseClass(ClassType).Create; Result.Assign(Self); end;
+procedure TBase.Assign(Source: TBase); begin end;
+class function TBase.Kind: string; begin Result := 'base'; end;
+function TText.Clone: TBase; begin Result := inherited Clone; (Result as TText).S := (Result as TText).S + '*'; end;
+procedure TText.Assign(Source: TBase); begin if Source is TText then S := TText(Source).S; end;
+class function TText.Kind: string; begin Result := 'text/' + inherited Kind; end;
+procedure TStack.Push(v: integer); var i: TItem; begin i.v := v; SetLength(FA, Length(FA) + 1); FA[High(FA)] := i; end;
+function TStack.Top: integer; begin Result := FA[High(FA)].v; end;
+var t: TText; c: TBase; k: TBaseClass; p: TPairs; s: TStack;
+begin
+  t := TText.Create; t.S := 'hi'; c := t.Clone; Print(TText(c).S); Print(c.Kind); k := TText; Print(k.Kind); k := TBase; Print(k.Kind); Print(TText.Kind);
+  SetLength(p, 1); p[0].k := 'a'; p[0].v := 2; Print(p[0].k); s := TStack.Create; s.Push(4); Print(s.Top);
+end.
+)"),
+              "hi*\ntext/base\ntext/base\nbase\ntext/base\na\n4\n");
+}
