@@ -186,7 +186,19 @@ TEST_F(Languages, NoDamagedScriptHarmsTheHost) {
          "S x, , 1, \"2\", 3\nS a:=x, n:=1\nDim d As New Dictionary, l As New Collection\nFor Each w In x : d(w) = l : "
          "l.Add d, \"k\" & w : Next\nTry\nl.Remove \"k\" : Exit Try\nCatch e As IndexOutOfRangeException When d.Count "
          "> 1\nPrint e.Message\nEnd Try\nc = x : c(1) = Split(\"a b\") : Print Join(x) & c(1)(0) & Format(c(2), "
-         "\"0.0\")"}};
+         "\"0.0\")"},
+        {Language::Basic,
+         "Option Compare Text\nSub S(n, ByRef o)\nDim k As String = \"k\", l As New List(Of String) From {\"b\", "
+         "\"A\"}, "
+         "d As Date = #1/2/2024#\nDim f = Function(x, y)\nk &= x & n\nReturn k & y\nEnd Function\nl.Add(f(1, 2)) : "
+         "l.ForEach(Sub(x) l.Add(x & k))\nl.Sort(Function(a, b) a.CompareTo(b) + l.RemoveAll(Function(x) x = k))\n"
+         "On Error GoTo h\nFor Each e In l.Where(Function(x) x Like \"*b*\").ToArray()\nFor i = 1 To 2\nGoSub p\nNext\n"
+         "Next\nn = 1 \\ o\nExit Sub\np: For j = 1 To 2: o = o & T(e): If j = i Then GoSub q\nNext\nReturn\n"
+         "q: Print e; d + j; o;: If o = 3 Then Return\nReturn\nh: GoSub q\nIf Len(o) > 9 Then o = 1\nResume Next\nEnd "
+         "Sub\nFunction T(x)\nFor i = 1 To 2: T = T & Left(x, i): Next\nEnd Function\nDim w, b As New StringBuilder, "
+         "g As New Dictionary(Of String, Integer) From {{\"x\", 1}}, r As Integer, u As New Queue(Of Object)\nS 1, w\n"
+         "u.Enqueue(g) : u.Enqueue(AddressOf T)\nFor Each p In u.Dequeue()\nb.Append(p.Key).Append(u.Peek()(p.Value))\n"
+         "Next\nPrint g.TryGetValue(\"X\", r) & r & b.ToString() & g.OrderBy(Function(p) p.Value).First().Key"}};
     std::mt19937 random(1);
     const auto pick = [&](size_t limit) { return size_t(random() % limit); };
     for (int run = 0; run < 2000; run++) {
