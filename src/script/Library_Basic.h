@@ -7,6 +7,7 @@ namespace script {
 
 void RegisterBasicTexts(TScriptCompiler& compiler);
 void RegisterBasicValues(TScriptCompiler& compiler);
+void RegisterBasicLists(TScriptCompiler& compiler);
 void RegisterBasicDates(TScriptCompiler& compiler);
 
 const Items& ArrayIn(Slot value);  // raises when it is none

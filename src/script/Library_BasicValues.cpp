@@ -217,14 +217,6 @@ string TypeNameInBasic(HostObjects& objects, Slot value) {
 }
 namespace {
 
-// New List(Of Integer)(numbers). The routine's name says what is wanted.
-template <ListKind Kind>
-void NewList(Call& call) {
-    const Slot from = call.args[0];
-    call.args[0] = NewListInBasic(call.heap, Kind);
-    if (As<Items>(from)) FillInBasic(call.heap, call.args[0], from);
-}
-
 int64_t VarType(Slot value) {
     if (IsNumber(value)) return value.d == std::floor(value.d) && std::abs(value.d) < 2147483648.0 ? 3 : 5;
     if (Tag(value) == TagBool) return 11;
@@ -302,36 +294,6 @@ void RegisterBasicValues(TScriptCompiler& compiler) {
         Native<[](Slot list, int64_t n) { return Bound(list, n, true); }>(), "basic:ubound");
     add("function LBound(List: variant; Dimension: integer = 1): integer;",
         Native<[](Slot list, int64_t n) { return Bound(list, n, false); }>(), "basic:lbound");
-    static constexpr std::pair<const char*, NativeRoutine (*)()> lists[] = {
-        {"dictionary", &Direct<&NewList<ListKind::Dictionary>>},
-        {"hashtable", &Direct<&NewList<ListKind::Dictionary>>},
-        {"dictionary of", &Direct<&NewList<ListKind::Pairs>>},
-        {"collection", &Direct<&NewList<ListKind::Collection>>},
-        {"list", &Direct<&NewList<ListKind::List>>},
-        {"arraylist", &Direct<&NewList<ListKind::List>>},
-        {"queue", &Direct<&NewList<ListKind::Queue>>},
-        {"stack", &Direct<&NewList<ListKind::Stack>>}};
-    for (const auto& [name, routine] : lists)
-        add("function NewList(From: variant = nil): variant;", routine(), (string("basic:(new)") + name).c_str());
-    add("function NewStringBuilder(Text: string = ''): variant;", Direct<[](Call& call) {
-            const Slot text = AnyObject(call.args[0].o);
-            call.args[0] = NewListInBasic(call.heap, ListKind::Builder);
-            static_cast<Items*>(ObjectOf(call.args[0]))->slots.push_back(text);
-        }>(),
-        "basic:(new)stringbuilder");
-    add("function NewRandom(Seed: variant = nil): variant;", Direct<[](Call& call) {
-            if (Given(call.args[0])) SeedRandom(uint64_t(int64_t(NumberIn(call.args[0]))));
-            call.args[0] = NewListInBasic(call.heap, ListKind::Random);
-        }>(),
-        "basic:(new)random");
-    add("function Fill(List, Values: variant): variant;",
-        Direct<[](Call& call) { FillInBasic(call.heap, call.args[0], call.args[1]); }>(), "(from)");
-    add("function TryGet(List, Key: variant; var Value: variant): boolean;", Direct<[](Call& call) {
-            const Slot* const found = ElementInBasic(call.args[0], call.args[1]);
-            *call.args[2].ref = found ? *found : Empty;
-            call.args[0] = IntSlot(found && found->bits != Empty.bits);
-        }>(),
-        "(tryget)");
     add("function TryParse(s: variant; var Value: integer): boolean;", Direct<[](Call& call) {
             const double number = ToNumber(call.args[0]);
             const bool whole = number == std::floor(number) && std::abs(number) < 1e15 && Given(call.args[0]);
@@ -346,14 +308,6 @@ void RegisterBasicValues(TScriptCompiler& compiler) {
             call.args[0] = IntSlot(given);
         }>(),
         "basic:double.tryparse");
-    add("function CreateObject(Name: string): variant;", Direct<[](Call& call) {
-            const string name = Cased(string(View(call.args[0])), false);
-            if (name != "scripting.dictionary") throw Error("'CreateObject' only makes a \"Scripting.Dictionary\"");
-            call.args[0] = NewListInBasic(call.heap, ListKind::Dictionary);
-        }>(),
-        "basic:createobject");
-    add("function Keys(List: variant): variant;",
-        Direct<[](Call& call) { call.args[0] = KeysInBasic(call.heap, call.args[0]); }>(), "basic:(keys)");
     add("procedure Sort(List: variant);", Native<&Sort>(), "basic:array.sort");
     add("procedure Reverse(List: variant);", Native<[](Slot list) {
             std::vector<Slot>& slots = const_cast<Items&>(ArrayIn(list)).slots;
@@ -462,6 +416,7 @@ void RegisterBasicValues(TScriptCompiler& compiler) {
 void RegisterBasic(TScriptCompiler& compiler) {
     RegisterBasicTexts(compiler);
     RegisterBasicValues(compiler);
+    RegisterBasicLists(compiler);
     RegisterBasicDates(compiler);
 }
 
