@@ -147,9 +147,10 @@ void Generator::DeclareMethod(Type& type, const Node& node) {
         function->slot = 0;
     } else if (node.number & Override && !ofObjects) {
         const auto same = [&](const Function* old) {
-            bool fits = old->self == function->self && old->params.size() == function->params.size() &&
-                        old->result->kind == function->result->kind &&
-                        (old->result == function->result || old->result->kind != Kind::Class);
+            bool fits =
+                old->self == function->self && old->params.size() == function->params.size() &&
+                old->result->kind == function->result->kind &&
+                (old->result == function->result || old->result->kind <= Kind::Text || old->result->kind == Kind::Any);
             for (size_t i = function->self; fits && i < old->params.size(); i++) {
                 const Function::Param &x = old->params[i], &y = function->params[i];
                 fits = x.type == y.type && x.reference == y.reference;
@@ -179,10 +180,13 @@ void Generator::DeclareProperty(Type& type, const Node& node) {
     line = node.line;
     const auto accessor = [&](const std::string& name, bool writes) -> const ClassMember* {
         if (name.empty()) return nullptr;
-        const auto found = type.details->members.find(name);
-        if (found == type.details->members.end()) Fail("'" + type.name + "' has no '" + name + "'");
+        // A property may have the name of what it reads in the class above.
+        const auto& members = (name == node.text ? type.details->base : &type)->details->members;
+        const auto found = members.find(name);
+        if (found == members.end()) Fail("'" + type.name + "' has no '" + name + "'");
         const ClassMember& member = found->second;
-        bool fits = member.kind != ClassMember::Method && !property.indexes && member.type == property.type;
+        const bool variable = member.kind == ClassMember::Field || member.kind == ClassMember::Variable;
+        bool fits = variable && !property.indexes && member.type == property.type;
         if (member.kind == ClassMember::Method)
             fits = member.method->self && member.method->params.size() == 1 + property.indexes + writes &&
                    (writes ? member.method->params.back().type : member.type)->kind == property.type->kind;
