@@ -241,6 +241,10 @@ Generator::Value Generator::Assign(const Node& node) {
         const bool direct = place.kind == Place::Variable && !IsCopied(place.type) &&
                             (symbol.place == Symbol::Register || (symbol.place == Symbol::Global && body->main));
         value = Copied(EvaluateFor(place.type, *node.kids[1], direct ? int(symbol.index) : -1));
+        if (direct && !value.literal && value.type->kind != Kind::Void) {  // it is of the variable's type from here on
+            Store(place, value);
+            return {place.type, uint16_t(symbol.index)};
+        }
     } else {
         Value old = Load(place);
         if (HasEffects(node.kids[1])) old.reg = Reg(old, NewRegister());

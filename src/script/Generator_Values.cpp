@@ -314,7 +314,8 @@ Generator::Value Generator::BinaryOf(const std::string& sign, Value a, Value b, 
     }
     if (comparison && x == Kind::Array && y == Kind::Nil)  // an empty one is none
         return BinaryOf(sign, Emitted(Op::Length, &IntType, -1, Reg(a)), Literal(IntSlot(0), &IntType), wanted);
-    if (comparison && (x == y || x == Kind::Nil || y == Kind::Nil) && x != Kind::Any && y != Kind::Any) {
+    const bool order = JavaScript() && !is({"==", "!=", "===", "!=="});  // true > false
+    if (comparison && !order && (x == y || x == Kind::Nil || y == Kind::Nil) && x != Kind::Any && y != Kind::Any) {
         if (IsCopied(a.type) || !is({"==", "!=", "===", "!=="}) || (x == y && x == Kind::Nil))
             Fail("These can't be compared");
         return Calculated(is({"==", "==="}) ? Op::EqI : Op::NeI, &BoolType, wanted, a, b);

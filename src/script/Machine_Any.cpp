@@ -6,11 +6,12 @@
 namespace script {
 namespace {
 
-// "12" as the name of an element; "", "1e3" and " 1" are only names.
+// "12" as the name of an element; "", "1e3" and "012" are only names.
 bool IsPosition(Slot any) {
     if (!IsText(any)) return false;
     const std::string_view text = View({.o = ObjectOf(any)});
-    return !text.empty() && text.find_first_not_of("0123456789") == std::string_view::npos;
+    return !text.empty() && (text[0] != '0' || text.size() == 1) &&
+           text.find_first_not_of("0123456789") == std::string_view::npos;
 }
 
 }  // namespace
@@ -135,6 +136,7 @@ void Machine::SetAny(Slot object, Slot name, Slot value, Slot self) {
 Slot Machine::GetAnyItem(Slot object, Slot index) {
     if (Tag(object) == TagNone) throw Error(Cause::Nil, "An element is asked of nothing (null)");
     if (!IsObject(object)) return Undefined;
+    if (IsObject(index) && !IsText(index)) index = AnyObject(heap.NewText(TextOf(index)).o);
     Object* const o = ObjectOf(object);
     auto* const items = As<Items>(o);
     if (items && items->type->element &&
@@ -152,6 +154,7 @@ Slot Machine::GetAnyItem(Slot object, Slot index) {
 
 void Machine::SetAnyItem(Slot object, Slot index, Slot value) {
     if (Tag(object) == TagNone) throw Error(Cause::Nil, "An element of nothing (null) is set");
+    if (IsObject(index) && !IsText(index)) index = AnyObject(heap.NewText(TextOf(index)).o);
     auto* const items = As<Items>(object);
     if (!items || !items->type->element || (IsText(index) && !IsPosition(index)))
         return SetAny(object, IsText(index) ? Slot{.o = ObjectOf(index)} : heap.NewText(TextOf(index)), value);
