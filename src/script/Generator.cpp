@@ -480,6 +480,20 @@ void Generator::Fail(std::string message) const {
     throw Error(message, line);
 }
 
+void Generator::FailUnknown(std::string_view name) const {
+    static constexpr std::string_view others = "~(.:";  // no names that a script could write
+    const auto shown = "'" + std::string(name);
+    for (const Scope& scope :
+         {std::cref(body->scope), std::cref(own), std::cref(program.globals), std::cref(program.host)})
+        for (const auto& [known, symbol] : scope) {
+            std::string_view meant = known;
+            if (JavaScript() && meant.starts_with("javascript:")) meant.remove_prefix(11);
+            if (meant != name && meant.find_first_of(others) == std::string::npos && Resembles(name, meant))
+                Fail(shown + "' is unknown; is '" + std::string(meant) + "' meant?");
+        }
+    Fail(shown + "' is unknown");
+}
+
 // ---- Code
 
 uint16_t Generator::NewRegister(size_t count) {

@@ -322,6 +322,7 @@ private:
     const Symbol* FindExact(std::string_view name) const;
     Slot Beginning(const Type* type) const;  // of a variable
     [[noreturn]] void Fail(std::string message) const;
+    [[noreturn]] void FailUnknown(std::string_view name) const;
     bool Loose() const { return module.language != Language::Pascal; }
     bool JavaScript() const { return module.language == Language::JavaScript; }
 

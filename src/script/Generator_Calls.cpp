@@ -160,7 +160,7 @@ Generator::Value Generator::EvaluateName(const Node& node, int wanted) {
     if (!symbol && !JavaScript() && Intrinsic(node, node.text, result)) return result;
     const Symbol* const found = symbol ? symbol : Find(node.text);
     if (!found && JavaScript() && node.text == "this") return Literal(Undefined, &AnyType);  // outside of functions
-    if (!found) Fail("'" + node.text + "' is unknown");
+    if (!found) FailUnknown(node.text);
     if (found->place == Symbol::TypeName && found->type->kind == Kind::Class && module.language == Language::Pascal)
         return Literal(PointerSlot(found->type), ClassOf(found->type));
     if (found->function) {
@@ -270,7 +270,7 @@ Generator::Value Generator::CallNamed(const Node& node, const std::string& name)
     if (!symbol || symbol->place == Symbol::TypeName) {
         const Type* const type = symbol ? symbol->type : FindType(program, nullptr, name);
         if (type && !JavaScript() && node.kids.size() == 2) return Cast(node, type);
-        Fail("'" + name + "' is unknown");
+        FailUnknown(name);
     }
     if (symbol->function) {
         if (symbol->place == Symbol::Routine) return CallStatic(*symbol->function, node.kids, 1, nullptr);

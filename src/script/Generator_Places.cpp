@@ -35,7 +35,7 @@ Generator::Place Generator::PlaceOf(const Node& node) {
             return place;
         }
         const Symbol* const symbol = Find(node.text);
-        if (!symbol) Fail("'" + node.text + "' is unknown");
+        if (!symbol) FailUnknown(node.text);
         if (symbol->place == Symbol::Constant || symbol->place == Symbol::Routine ||
             symbol->place == Symbol::TypeName || symbol->fixed)
             Fail("'" + node.text + "' can't be changed");

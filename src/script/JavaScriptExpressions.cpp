@@ -198,7 +198,7 @@ void JavaScriptParser::Arguments(Node* call) {
             call->kids.push_back(New(Form::Spread, {Assignment()}));
         else
             call->kids.push_back(Assignment());
-        if (!Is(")")) Expect(",");
+        Separate(")");
     }
 }
 
@@ -220,7 +220,7 @@ Node* JavaScriptParser::Primary() {
                 continue;
             }
             node->kids.push_back(Accept("...") ? New(Form::Spread, {Assignment()}) : Assignment());
-            if (!Is("]")) Expect(",");
+            Separate("]");
         }
         return node;
     }
@@ -252,7 +252,7 @@ Node* JavaScriptParser::Key() {
     if (Accept("[")) {
         Node* const node = Assignment();
         Expect("]");
-        return node;
+        return New(Form::Chain, {node});  // users note things in the number of a name, which "a.b" needs itself
     }
     if (now->kind == TokenKind::Name && now->text.starts_with('#')) return Private();
     if (now->kind == TokenKind::Sign || now->kind == TokenKind::End) Fail("A name is expected, not " + Found());
@@ -297,7 +297,7 @@ Node* JavaScriptParser::ObjectLiteral() {
             if (value->form == Form::Function && key->form == Form::Text) value->owner = key->text;
             node->kids.insert(node->kids.end(), {key, value});
         }
-        if (!Is("}")) Expect(",");
+        Separate("}");
     }
     return node;
 }

@@ -34,7 +34,7 @@ void JavaScriptParser::Parameters(Node* function, std::vector<Node*>& first) {
             first.push_back(New(Form::Evaluate, {New(Form::Assign, {NameOf(parameter->text), given}, "=")}));
         }
         if (pattern) first.push_back(Declaration(pattern, NameOf(parameter->text), {true, false, false}));
-        if (!Is(")")) Expect(",");
+        Separate(")");
     }
 }
 
@@ -155,7 +155,7 @@ Node* JavaScriptParser::Class(bool declared) {
 void JavaScriptParser::Member(ClassParts& parts) {
     const auto named = [&](const Token& token) {
         return token.kind != TokenKind::End &&
-               (token.kind != TokenKind::Sign || token.text == "[" || token.text == "{");
+               (token.kind != TokenKind::Sign || token.text == "[" || token.text == "{" || token.text == "*");
     };
     const bool isStatic = Is("static") && named(now[1]);
     if (isStatic) Next();

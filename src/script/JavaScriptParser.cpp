@@ -20,20 +20,31 @@ void JavaScriptParser::Run() {
 }
 
 std::string JavaScriptParser::UnitName() {
+    if (Is("{") || Is("*")) Fail("A unit is imported whole: import Name;");
     if (now->kind != TokenKind::Text) return Name();
     return std::exchange(now, now + 1)->text;
 }
 
 // A new line ends a statement as well as a semicolon.
 void JavaScriptParser::EndStatement() {
-    if (!Accept(";") && !Is("}") && !NewLine()) Fail("';' is missing before " + Found());
+    if (Accept(";") || Is("}") || NewLine()) return;
+    if (Is(")") || Is("]")) Fail(Found() + " closes nothing");
+    Fail("';' is missing before " + Found());
+}
+
+// Behind one of several values in brackets.
+void JavaScriptParser::Separate(std::string_view end) {
+    if (Is(end) || Accept(",")) return;
+    const bool another = now->kind != TokenKind::Sign || Is("(") || Is("[") || (Is("{") && end != ")");
+    Fail("'" + std::string(another && now->kind != TokenKind::End ? "," : end) + "' is missing before " + Found());
 }
 
 Node* JavaScriptParser::Block() {
     Expect("{");
     Node* const block = New(Form::Block);
+    const int start = now[-1].line;
     while (!Accept("}")) {
-        if (now->kind == TokenKind::End) Fail("'}' is missing at the end of the script");
+        if (now->kind == TokenKind::End) Fail("'}' is missing for the '{' in line " + std::to_string(start));
         block->kids.push_back(Statement());
     }
     return block;
@@ -78,6 +89,9 @@ Node* JavaScriptParser::Statement() {
         return start;
     };
     if (Accept(";")) return start;
+    if (Is("}")) Fail("'}' closes nothing");
+    if (Is("else")) Fail("'else' has no 'if' in front of it");
+    if ((Is("elseif") || Is("elsif")) && now[1].text == "(") Fail("'else if' are two words");
     if (Is("{")) return Block();
     if (Is("var") || Is("let") || Is("const")) {
         Node* const variables = Variables();
@@ -91,6 +105,7 @@ Node* JavaScriptParser::Statement() {
     if (Accept("class")) return Class(true);
     if (Accept("if")) {
         Node* const condition = Condition();
+        if (Is("then") && (now[1].kind == TokenKind::Name || now[1].text == "{")) Fail("JavaScript has no 'then'");
         Node* const yes = Statement();
         return put(Form::If, {condition, yes, Accept("else") ? Statement() : nullptr});
     }

@@ -17,6 +17,7 @@ private:
     std::string UnitName();
     bool NewLine() const { return now->kind == TokenKind::End || (now > tokens.data() && now[-1].line < now->line); }
     void EndStatement();
+    void Separate(std::string_view end);
     Node* Block();
     Node* Variables();
     Node* Condition();

@@ -34,6 +34,8 @@ private:
             if (language == Language::Basic && !continued && !Open()) Add(TokenKind::Line, "\n");
             continued = false;
             line++, at++;
+        } else if (AtWideBlank()) {
+            at += 2;
         } else if (c == ' ' || c == '\t' || c == '\r' || source.substr(at, 3) == "\xEF\xBB\xBF") {
             at += uint8_t(c) == 0xEF ? 3 : 1;
         } else if (!Comment()) {
@@ -43,6 +45,7 @@ private:
 
     char Peek(size_t ahead = 1) const { return at + ahead < source.size() ? source[at + ahead] : '\0'; }
     bool At(std::string_view text) const { return source.substr(at, text.size()) == text; }
+    bool AtWideBlank() const { return source[at] == '\xC2' && Peek() == '\xA0'; }  // copied from a web page
     Token& Add(TokenKind kind, std::string text) { return tokens.emplace_back(Token{kind, std::move(text), line}); }
 
     // Basic: a line that ends like this goes on in the next one.
@@ -105,6 +108,11 @@ private:
     void OneSign(char c) {
         if (std::string_view("()[]{};:,.+-*/=<>@^%&|!?~\\").find(c) == std::string_view::npos)
             throw Error(std::string("The character '") + c + "' has no meaning here", line);
+        if (c == '(') heads.push_back(BeforeHead());
+        if (c == ')' && !heads.empty()) {
+            afterHead = heads.back();
+            heads.pop_back();
+        }
         Add(TokenKind::Sign, std::string(1, c));
         at++;
     }
@@ -214,10 +222,12 @@ private:
 
     void Word() {
         const size_t start = at++;
-        while (at < source.size() &&
+        while (at < source.size() && !AtWideBlank() &&
                (IsLetter(source[at]) || IsDigit(source[at]) || (source[at] == '$' && language != Language::Pascal)))
             at++;
         std::string word(source.substr(start, at - start));
+        if (word.find("\xE2\x80") != std::string::npos)
+            throw Error("'" + word + "' has signs of a word processor: write plain ones, like \", ' and -", line);
         if (language != Language::JavaScript)
             for (char& c : word) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
         if (language == Language::Basic && word == "_") {
@@ -306,10 +316,19 @@ private:
         if (IsLetter(Peek(0))) throw Error("A number must be followed by a blank or a sign", line);
     }
 
+    // "if (...)" is no value, unlike other brackets.
+    bool BeforeHead() const {
+        if (tokens.empty() || tokens.back().kind != TokenKind::Name) return false;
+        if (tokens.size() > 1 && tokens.end()[-2].text == ".") return false;
+        const std::string& word = tokens.back().text;
+        return word == "if" || word == "while" || word == "for";
+    }
+
     // Does a value end here? Then "/" divides it.
     bool AfterValue() const {
         if (tokens.empty()) return false;
         const std::string& text = tokens.back().text;
+        if (text == ")" && afterHead) return false;
         if (tokens.back().kind == TokenKind::Sign) return text == ")" || text == "]" || text == "++" || text == "--";
         if (tokens.back().kind != TokenKind::Name) return true;
         for (const char* const word :
@@ -459,7 +478,9 @@ private:
     const Language language;
     size_t at = 0;
     int line = 1, insertions = 0;
-    bool continued = false;  // a Basic line goes on
+    bool continued = false;   // a Basic line goes on
+    std::vector<bool> heads;  // of the open brackets: are they those of "if (...)"?
+    bool afterHead = false;   // was the last one that was closed?
     std::vector<Token> tokens;
 };
 

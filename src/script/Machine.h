@@ -47,7 +47,8 @@ public:
     void Tick(int steps) {
         if ((fuel -= steps) <= 0) AskHost();
     }
-    int Depth = 0;  // of the objects in objects that native routines go through
+    std::vector<std::string> Groups;  // of the last match of a regular expression: RegExp.$1
+    int Depth = 0;                    // of the objects in objects that native routines go through
 
     // Asked now and then while a script runs; it may raise to stop it.
     std::function<void()> onPoll;

@@ -108,6 +108,7 @@ void Machine::SetAny(Slot object, Slot name, Slot value, Slot self) {
     if (items && lower == "length" && items->type->kind == Kind::Array) {
         const double wanted = ToNumber(value);
         if (!(wanted >= 0 && wanted < 1e9) || IsTyped(items->type)) throw Error("An array can't have this length");
+        if (items->frozen) return;
         const size_t length = size_t(wanted), old = items->slots.size();
         if (length > old) heap.Grow(items, (length - old) * sizeof(Slot));
         items->slots.resize(length, items->type->element->kind == Kind::Any ? Undefined : Slot{});
@@ -159,6 +160,7 @@ void Machine::SetAnyItem(Slot object, Slot index, Slot value) {
     if (!items || !items->type->element || (IsText(index) && !IsPosition(index)))
         return SetAny(object, IsText(index) ? Slot{.o = ObjectOf(index)} : heap.NewText(TextOf(index)), value);
     const double at = ToNumber(index) - double(items->low);
+    if (items->frozen) return;   // as JavaScript does it
     if (IsTyped(items->type)) {  // passes over what is outside
         if (at >= 0 && at < double(items->slots.size())) items->slots[size_t(at)] = Fitting(items->type, value);
         return;
@@ -185,9 +187,7 @@ Slot Machine::List(Slot object, bool keys) {
         heap.Grow(list, sizeof(Slot));
         list->slots.push_back(value);
     };
-    const auto addIndexes = [&](size_t count) {
-        for (size_t i = 0; i < count; i++) add(AnyObject(heap.NewText(std::to_string(i)).o));
-    };
+    const auto addIndex = [&](size_t i) { add(AnyObject(heap.NewText(std::to_string(i)).o)); };
     Object* const o = ObjectOf(object);
     if (auto* const map = As<Map>(o)) {
         for (Map* owner = map; owner; owner = keys ? owner->prototype : nullptr)
@@ -204,10 +204,11 @@ Slot Machine::List(Slot object, bool keys) {
             add(pair ? AnyObject(pair) : entry.key);
         }
     } else if (const auto* const items = As<Items>(o); items && items->type->element) {
-        if (keys) addIndexes(items->slots.size());
+        for (size_t i = 0; keys && i < items->slots.size(); i++)
+            if (!items->IsGap(i)) addIndex(i);
         for (size_t i = 0; !keys && i < items->slots.size(); i++) add(ToAny(items->slots[i], items->type->element));
     } else if (IsText(object)) {
-        if (keys) addIndexes(Letters({.o = o}));
+        for (size_t i = 0; keys && i < Letters({.o = o}); i++) addIndex(i);
         for (std::string_view text = keys ? "" : View({.o = o}); !text.empty();) {
             const std::string_view letter = LetterRange(text, 0, 1);
             add(AnyObject(heap.NewText(letter).o));

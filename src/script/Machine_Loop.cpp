@@ -374,7 +374,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 }
                 break;
             case Op::SetAnyItem:
-                if (Slot* const item = Element(A, B)) {
+                if (Slot* const item = Element(A, B); item && !ObjectOf(A)->frozen) {
                     *item = C;
                 } else {
                     frames.back().at = at;

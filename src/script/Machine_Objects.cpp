@@ -92,7 +92,7 @@ bool Machine::Has(Slot object, Slot index) {
     if (!IsObject(object) || IsText(object)) throw Error(Cause::Conversion, "'in' needs an object or an array");
     if (const auto* const items = As<Items>(object); items && items->type->element) {
         const double at = ToNumber(index) - double(items->low);
-        if (at == at) return at >= 0 && at < double(items->slots.size());
+        if (at == at) return at >= 0 && at < double(items->slots.size()) && !items->IsGap(size_t(at));
     }
     const std::string name = TextOf(index);
     for (Map* map : {Properties(ObjectOf(object), false), PrototypeOf(object)})
@@ -365,7 +365,16 @@ void Machine::CallMethod(Slot* args, size_t count, Slot name) {
     if (IsObject(self) && called(Properties(ObjectOf(self), false))) return;
     if (called(PrototypeOf(self))) return;
     if (As<Closure>(self) && CallOfFunction(args, count, text)) return;
-    throw Error(Cause::Nil, "There is no method '" + std::string(text) + "' here");
+    std::string meant;
+    const auto look = [&](Map* map) {
+        for (; map; map = map->prototype)
+            for (const Map::Entry* const entry : map->Listed(true))
+                if (meant.empty() && Resembles(text, entry->Name()))
+                    meant = "; is '" + std::string(entry->Name()) + "' meant?";
+    };
+    if (IsObject(self)) look(Properties(ObjectOf(self), false));
+    look(PrototypeOf(self));
+    throw Error(Cause::Nil, "There is no method '" + std::string(text) + "' for " + Describe(self) + meant);
 }
 
 }  // namespace script

@@ -37,7 +37,7 @@ const Class Classes[] = {{"Object", Standard::Object, NewObjectOf, &ObjectMethod
                          {"WeakSet", Standard::Set, NewSetOf, &SetMethods, &None},
                          {"Map", Standard::Map, NewMapOf, &MapMethods, &MapStatics},
                          {"Set", Standard::Set, NewSetOf, &SetMethods, &None},
-                         {"RegExp", Standard::RegExp, NewExpression, &ExpressionMethods, &None},
+                         {"RegExp", Standard::RegExp, NewExpression, &ExpressionMethods, &ExpressionStatics},
                          {"Date", Standard::Date, NewMoment, &MomentMethods, &MomentStatics},
                          {"Int8Array", Standard::Int8Array, NewTyped, &None, &TypedStatics},
                          {"Uint8Array", Standard::Uint8Array, NewTyped, &None, &TypedStatics},
@@ -63,8 +63,8 @@ void ForEachGlobal(const Action& action) {
     size_t index = PrintGlobal;
     for (const Class& one : Classes) action(one, ++index);
     for (const Named& one : Objects) action(one, ++index);
-    for (const Method& one : GlobalFunctions) action(one, ++index);
-    for (const Method& one : TextFunctions) action(one, ++index);
+    for (const Methods& methods : {GlobalFunctions, TextFunctions, ObjectFunctions, ConsoleFunctions})
+        for (const Method& one : methods) action(one, ++index);
 }
 
 void Begin(Call& call) {

@@ -181,8 +181,8 @@ constexpr const char* IteratorName = "\1iterator";  // Symbol.iterator; names wi
 
 extern const Methods ObjectMethods, ObjectStatics, ErrorMethods, FunctionMethods, IteratorMethods, ArrayMethods,
     ArrayStatics, TextMethods, TextStatics, NumberMethods, NumberStatics, BooleanMethods, MapMethods, MapStatics,
-    SetMethods, ExpressionMethods, MomentMethods, MomentStatics, TypedMethods, TypedStatics, JsonMethods,
-    ConsoleMethods, GeneratorMethods, GlobalFunctions, TextFunctions;
+    SetMethods, ExpressionMethods, ExpressionStatics, MomentMethods, MomentStatics, TypedMethods, TypedStatics,
+    JsonMethods, ConsoleMethods, ConsoleFunctions, ObjectFunctions, GeneratorMethods, GlobalFunctions, TextFunctions;
 // The classes as functions.
 Slot NewObjectOf(Task&), NewArrayOf(Task&), NewTextOf(Task&), NewNumberOf(Task&), NewBooleanOf(Task&),
     NewErrorOf(Task&), NewFunctionOf(Task&), NewMapOf(Task&), NewSetOf(Task&), NewExpression(Task&), NewMoment(Task&),

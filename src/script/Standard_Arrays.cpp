@@ -16,11 +16,16 @@ Items* Self(const Task& task) {
     task.args[0] = AnyObject(task.machine.List(task.This(), false).o);
     return As<Items>(task.args[0]);
 }
+// Before its elements change.
+Items* Open(Items* items) {
+    if (items->frozen) throw Error(Cause::Conversion, "This array is frozen: it can't be changed");
+    return items;
+}
 // The same for methods that change its length.
 Items* Growing(const Task& task) {
     auto* const items = As<Items>(task.This());
     if (!items || items->type != &AnyArrayType) throw Error(Cause::Conversion, "This array can't change its length");
-    return items;
+    return Open(items);
 }
 int64_t Length(const Items* items) {
     return int64_t(items->slots.size());
@@ -81,18 +86,18 @@ Slot Splice(Task& task) {
     return removed;
 }
 Slot Reverse(Task& task) {
-    Items* const self = Self(task);
+    Items* const self = Open(Self(task));
     std::reverse(self->slots.begin(), self->slots.end());
     return task.This();
 }
 Slot Fill(Task& task) {
-    Items* const self = Self(task);
+    Items* const self = Open(Self(task));
     const int64_t length = Length(self), from = task.Position(1, length, 0), to = task.Position(2, length, length);
     if (from < to) std::fill(self->slots.begin() + from, self->slots.begin() + to, Fitting(self->type, task.Arg(0)));
     return task.This();
 }
 Slot CopyWithin(Task& task) {
-    Items* const self = Self(task);
+    Items* const self = Open(Self(task));
     const int64_t length = Length(self), to = task.Position(0, length, 0), from = task.Position(1, length, 0);
     const int64_t count = std::min(task.Position(2, length, length) - from, length - to);
     if (count <= 0) return task.This();
@@ -102,7 +107,7 @@ Slot CopyWithin(Task& task) {
 }
 
 Slot SortThis(Task& task) {
-    Items* const self = Self(task);
+    Items* const self = Open(Self(task));
     if (task.Has(0) && !As<Closure>(task.Arg(0)))
         throw Error(Cause::Conversion, "'sort' needs a function that compares two values");
     // Sorted beside the array, which the function may change; what is undefined comes last.

@@ -229,6 +229,9 @@ Slot SetPart(Task& task) {
     self.time = Local ? FromLocal(time) : time;
     return AnyNumber(self.time);
 }
+Slot GetOldYear(Task& task) {  // as old scripts count it
+    return AnyNumber(GetPart<Year, true>(task).d - 1900);
+}
 Slot GetTime(Task& task) {
     return AnyNumber(Self(task).time);
 }
@@ -330,6 +333,7 @@ constexpr Method OfDates[] = {BOTH("FullYear", Year),
                               BOTH("Milliseconds", Millisecond),
                               {"getDay", GetPart<Weekday, true>},
                               {"getUTCDay", GetPart<Weekday, false>},
+                              {"getYear", GetOldYear},
                               {"getTime", GetTime},
                               {"setTime", SetTime},
                               {"valueOf", GetTime},

@@ -32,6 +32,9 @@ public:
     bool At(size_t from) {
         task.machine.Tick(20);
         if (!pattern.Find(text, from, groups, [&] { task.machine.Tick(100000); })) return false;
+        std::vector<string>& last = task.machine.Groups;
+        if (groups.size() > 1) last.resize(groups.size());
+        for (size_t i = 1; i < groups.size(); i++) last[i] = groups[i].found ? groups[i].In(text) : "";
         next = groups[0].end;
         if (groups[0].begin == groups[0].end)  // an empty match: go on behind the next character
             for (next++; next < text.size() && (text[next] & 0xC0) == 0x80;) next++;
@@ -135,6 +138,14 @@ template <char Flag>
 Slot HasFlag(Task& task) {
     return AnyBool(Self(task).pattern->Has(Flag));
 }
+template <size_t Number>
+Slot LastGroup(Task& task) {
+    const std::vector<string>& last = task.machine.Groups;
+    return task.NewText(Number < last.size() ? last[Number] : "");
+}
+constexpr Method OfClass[] = {{"get $1", LastGroup<1>}, {"get $2", LastGroup<2>}, {"get $3", LastGroup<3>},
+                              {"get $4", LastGroup<4>}, {"get $5", LastGroup<5>}, {"get $6", LastGroup<6>},
+                              {"get $7", LastGroup<7>}, {"get $8", LastGroup<8>}, {"get $9", LastGroup<9>}};
 constexpr Method OfExpressions[] = {{"exec", Exec},
                                     {"get dotAll", HasFlag<'s'>},
                                     {"get flags", FlagsOf},
@@ -223,7 +234,7 @@ Slot Replace(Task& task, bool all) {
 
 }  // namespace
 
-constinit const Methods ExpressionMethods = OfExpressions;
+constinit const Methods ExpressionMethods = OfExpressions, ExpressionStatics = OfClass;
 
 Slot NewExpression(Task& task) {
     const auto* const other = As<Expression>(task.Arg(0));

@@ -98,7 +98,7 @@ void Machine::Pause(const Instruction& yield, const Instruction* at, Slot* base)
 // What gives the values of an object that says itself what is in it; nothing for any other.
 Slot Machine::IteratorOf(Slot value) {
     if (As<Paused>(value)) return {.o = ObjectOf(value)};
-    if (!As<Map>(value)) return {};
+    if (!As<Map>(value) && !As<Closure>(value)) return {};
     const Slot method = GetAny(value, heap.Name(IteratorName));
     if (!As<Closure>(method)) return {.o = As<Closure>(GetAny(value, heap.Name("next"))) ? ObjectOf(value) : nullptr};
     const Slot iterator = CallBack(method, nullptr, 0, value);

@@ -10,6 +10,15 @@ namespace {
 using std::string;
 using std::string_view;
 
+// Of an array all, also of elements that were never set.
+Items* NamesIn(const Task& task, Slot value) {
+    const auto* const items = As<Items>(value);
+    if (!items || !items->type->element) return static_cast<Items*>(task.machine.List(value, true).o);
+    Items* const names = task.NewArray();
+    for (size_t i = 0; i < items->slots.size(); i++) task.Add(names, task.NewText(std::to_string(i)));
+    return names;
+}
+
 constexpr size_t Longest = 1 << 28;
 
 // ---- Reading
@@ -150,7 +159,7 @@ Slot Revived(const Task& task, Slot holder, Slot name) {
     if (IsObject(value) && !IsText(value)) {
         const Nested nested(task.machine, ObjectOf(value));
         const Held keepValue(ObjectOf(value));
-        auto* const names = static_cast<Items*>(task.machine.List(value, true).o);
+        auto* const names = NamesIn(task, value);
         const Held keep(names);
         for (const Slot one : names->slots) {
             const Slot changed = Revived(task, value, one);
@@ -235,7 +244,7 @@ private:
         if (nested.again) throw Error(Cause::Conversion, "JSON can't have an object that holds itself");
         const auto* const items = As<Items>(value);
         const bool list = items && items->type->element && !IsTyped(items->type);
-        Items* const names = static_cast<Items*>(task.machine.List(value, true).o);
+        Items* const names = NamesIn(task, value);
         const Held keep(names);
         bool first = true;
         text += list ? '[' : '{';
@@ -362,14 +371,42 @@ string Inside(const Task& task, Slot value, int depth) {
     return Members(task, value, depth);
 }
 
+// "%s is %d": how many values behind the text were put into it.
+size_t Format(const Task& task, string& line) {
+    size_t used = 0;
+    const string text = task.count > 1 && IsText(task.Arg(0)) ? task.Text(0) : "";
+    for (size_t i = 0; i < text.size(); i++) {
+        const char kind = text[i] == '%' && i + 1 < text.size() ? text[i + 1] : '\0';
+        const bool value = kind && string_view("sdifoOj").find(kind) != string_view::npos && used + 1 < task.count;
+        if (!value && kind != '%') {
+            line += text[i];
+            continue;
+        }
+        i++;
+        if (!value) {
+            line += '%';
+            continue;
+        }
+        const Slot given = task.Arg(++used);
+        if (kind == 'd' || kind == 'i' || kind == 'f') {
+            const double number = ToNumber(given);
+            line += ExactNumber(kind == 'i' ? std::trunc(number) : number);
+        } else {
+            line += kind == 's' ? task.machine.TextOf(given) : Inside(task, given, 0);
+        }
+    }
+    return text.empty() ? 0 : used + 1;
+}
+
 Slot Log(Task& task) {
     string line;
-    for (size_t i = 0; i < task.count; i++)
+    for (size_t i = Format(task, line); i < task.count; i++)
         line += (i ? " " : "") + (IsText(task.Arg(i)) ? task.Text(i) : Inside(task, task.Arg(i), 0));
     const Slot print = task.machine.Global(PrintGlobal);
     if (As<Closure>(print)) task.Ask(print, {task.NewText(line)});
     return Undefined;
 }
+constexpr Method Global[] = {{"alert", Log}};
 constexpr Method OfConsole[] = {{"debug", Log}, {"error", Log}, {"info", Log}, {"log", Log}, {"warn", Log}};
 
 }  // namespace
@@ -379,6 +416,6 @@ std::string Machine::Inspect(Slot value) {
     return Inside({{args, heap, objects, *this}, 0, *frames.back().function}, value, 0);
 }
 
-constinit const Methods JsonMethods = OfJson, ConsoleMethods = OfConsole;
+constinit const Methods JsonMethods = OfJson, ConsoleMethods = OfConsole, ConsoleFunctions = Global;
 
 }  // namespace script

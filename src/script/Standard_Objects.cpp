@@ -1,5 +1,6 @@
 // JavaScript's Object, and what functions, errors and iterators can do.
 #include <algorithm>
+#include <map>
 
 #include "script/Standard.h"
 
@@ -26,7 +27,8 @@ Items* OwnNames(const Task& task, Slot object, bool hidden = false) {
     Items* const names = task.NewArray();
     const auto* const items = As<Items>(object);
     if (items && items->type->element) {
-        for (size_t i = 0; i < items->slots.size(); i++) task.Add(names, task.NewText(std::to_string(i)));
+        for (size_t i = 0; i < items->slots.size(); i++)
+            if (!items->IsGap(i)) task.Add(names, task.NewText(std::to_string(i)));
     } else if (items) {
         for (const Type::Field& field : items->type->fields) task.Add(names, task.NewText(field.name));
     } else if (IsText(object)) {
@@ -94,6 +96,7 @@ Slot GroupBy(Task& task) {
 
 template <bool Fixed>
 Slot Close(Task& task) {
+    if (auto* const items = As<Items>(task.Arg(0)); items && Fixed) items->frozen = true;
     if (Map* const map = As<Map>(task.Arg(0))) {
         map->closed = true;
         for (const Map::Entry* const entry : map->Listed(true))
@@ -104,6 +107,7 @@ Slot Close(Task& task) {
 template <bool Fixed>
 Slot IsClosed(Task& task) {
     const auto* const map = As<Map>(task.Arg(0));
+    if (const auto* const items = As<Items>(task.Arg(0))) return AnyBool(items->frozen);
     if (!map) return AnyBool(!IsObject(task.Arg(0)) || IsText(task.Arg(0)));
     const std::vector<const Map::Entry*> all = map->Listed(true);
     return AnyBool(map->closed && (!Fixed || std::all_of(all.begin(), all.end(),
@@ -262,6 +266,51 @@ constexpr Method OfClass[] = {{"assign", Assign},
                               {"setPrototypeOf", SetPrototype},
                               {"values", Values<false>}};
 
+// ---- structuredClone
+
+using Copies = std::map<const Object*, Slot>;  // an object that is in several places stays one
+
+Slot CopyOf(const Task& task, Slot value, Items* keeper, Copies& copies) {
+    if (!IsObject(value) || IsText(value)) return value;
+    Object* const from = ObjectOf(value);
+    if (const auto found = copies.find(from); found != copies.end()) return found->second;
+    const Nested nested(task.machine, from);
+    const auto keep = [&](Object* made) {
+        task.Add(keeper, AnyObject(made));
+        return copies[from] = AnyObject(made);
+    };
+    if (const auto* const items = As<Items>(value); items && items->type->element) {
+        const Slot made = keep(task.heap.Copy({.o = from}, items->type, 1).o);
+        for (size_t i = 0; items->type == &AnyArrayType && i < items->slots.size(); i++)
+            As<Items>(made)->slots[i] = CopyOf(task, items->slots[i], keeper, copies);
+        return made;
+    }
+    if (const auto* const moment = As<Moment>(value)) return keep(task.heap.Make<Moment>(moment->time));
+    if (const auto* const collection = As<Collection>(value)) {
+        auto* const to = task.heap.Make<Collection>(collection->pairs);
+        const Slot made = keep(to);
+        for (const Collection::Entry& entry : collection->entries)
+            if (!entry.gone)
+                to->Put(task.heap, CopyOf(task, entry.key, keeper, copies), CopyOf(task, entry.value, keeper, copies));
+        return made;
+    }
+    if (!As<Map>(value)) throw Error(Cause::Conversion, "'structuredClone' can't copy " + Describe(value));
+    Map* const to = task.heap.NewMap();
+    const Slot made = keep(to);
+    const Items* const names = OwnNames(task, value);
+    task.Add(keeper, AnyObject(names));  // getters may run
+    for (const Slot name : names->slots)
+        to->Put(task.heap, {.o = ObjectOf(name)}, CopyOf(task, task.machine.GetAnyItem(value, name), keeper, copies));
+    return made;
+}
+Slot Clone(Task& task) {
+    Items* const keeper = task.NewArray();
+    const Held keep(keeper);
+    Copies copies;
+    return CopyOf(task, task.Arg(0), keeper, copies);
+}
+constexpr Method Global[] = {{"structuredClone", Clone}};
+
 // ---- Others
 
 Slot ErrorText(Task& task) {
@@ -314,8 +363,9 @@ constexpr Method OfIterators[] = {{"next", Next}, {"toArray", Itself}};
 
 }  // namespace
 
-constinit const Methods ObjectMethods = OfObjects, ObjectStatics = OfClass, ErrorMethods = OfErrors,
-                        BooleanMethods = OfBooleans, FunctionMethods = OfFunctions, IteratorMethods = OfIterators;
+constinit const Methods ObjectMethods = OfObjects, ObjectStatics = OfClass, ObjectFunctions = Global,
+                        ErrorMethods = OfErrors, BooleanMethods = OfBooleans, FunctionMethods = OfFunctions,
+                        IteratorMethods = OfIterators;
 
 Slot NewObjectOf(Task& task) {
     return Tag(task.Arg(0)) == TagNone ? AnyObject(task.heap.NewMap()) : task.Arg(0);

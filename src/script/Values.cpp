@@ -389,6 +389,16 @@ std::string Describe(Slot any) {
     return As<Closure>(object) ? "a function" : As<Items>(object) ? "an array" : "an object";
 }
 
+bool Resembles(std::string_view a, std::string_view b) {
+    const auto same = [](char x, char y) { return tolower(uint8_t(x)) == tolower(uint8_t(y)); };
+    const bool enough = std::min(a.size(), b.size()) > 3;
+    while (!a.empty() && !b.empty() && same(a.front(), b.front())) a.remove_prefix(1), b.remove_prefix(1);
+    while (!a.empty() && !b.empty() && same(a.back(), b.back())) a.remove_suffix(1), b.remove_suffix(1);
+    const size_t rest = std::max(a.size(), b.size());
+    const bool swapped = a.size() == 2 && b.size() == 2 && same(a[0], b[1]) && same(a[1], b[0]);
+    return !rest || (enough && (rest == 1 || swapped));
+}
+
 Slot FromAny(Heap& heap, Slot value, const Type* type) {
     const auto fail = [&]() -> Slot {
         throw Error(Cause::Conversion, "'" + type->name + "' is expected here, not " + Describe(value));

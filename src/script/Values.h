@@ -113,6 +113,7 @@ struct Object {
     bool marked : 1 = false, pinned : 1 = false;
     bool unique : 1 = false;  // a text of which there is only this one: see Heap::Name
     bool sound : 1 = false;   // a text that is known to be valid UTF-8
+    bool frozen : 1 = false;  // an array that no script can change
     bool busy : 1 = false;    // somebody goes through it, and would do so without end if it holds itself
     uint8_t steps = 0;        // of the heap's own memory that it takes; 0: it has memory of its own
 };
@@ -199,6 +200,10 @@ struct Extended : Object {
 struct Items : Extended {  // an array, a record or an object of a script's class
     static constexpr ObjectForm Form = ObjectForm::Items;
     Items() : Extended(Form) {}
+    // Elements of JavaScript's arrays that were never set: "for (i in list)" passes over them, and "i in list" is
+    // false. Those that were set to "undefined" count as such, too.
+    bool IsGap(size_t i) const;
+
     std::vector<Slot> slots;
     int64_t low = 0;  // the index of the first
     void Trace(Heap&) override;
@@ -298,6 +303,9 @@ void HeapMemory<T>::deallocate(T* memory, size_t count) {
 constexpr uint64_t TagNone = 0xFFF9, TagBool = 0xFFFA, TagObject = 0xFFFB, TagHost = 0xFFFC;
 constexpr Slot Undefined{.bits = TagNone << 48}, Null{.bits = TagNone << 48 | 1},
     Empty{.bits = TagNone << 48 | 2};  // what Basic's variables begin with: 0 and the empty text
+inline bool Items::IsGap(size_t i) const {
+    return type == &AnyArrayType && slots[i].bits == Undefined.bits;
+}
 inline uint64_t Tag(Slot v) {
     return v.bits >> 48;
 }
@@ -345,6 +353,8 @@ double Power(double base, double exponent);  // exact to the last digit for whol
 int64_t ToInteger(double value);             // raises outside the range
 int CompareAny(Slot a, Slot b);              // below, above, 0 or 2: can't be compared
 bool EqualAny(Slot a, Slot b, bool strict);
+
+bool Resembles(std::string_view a, std::string_view b);  // but for a slip of the keyboard
 
 size_t LetterCount(std::string_view text);
 std::string_view LetterRange(std::string_view text, int64_t first, int64_t count);  // first counts from 0; cut to fit

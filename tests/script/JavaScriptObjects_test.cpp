@@ -125,6 +125,47 @@ TEST_F(JavaScriptObjects, JsonMapsSetsAndDates) {
 }
 
 // Each method of each class with values that nobody would give it.
+TEST_F(JavaScriptObjects, HabitsOfOldAndNewScriptsWork) {
+    Check({
+        {"if (true) /a/.test('a') && Print((8 + 8) / 2 / 2); while (/(\\d)-(\\d)/.test('1-2')) { Print(RegExp.$2); "
+         "break; }",
+         "4\n2\n"},
+        {"var n = []; n[60] = 'C'; n[62] = 'D'; for (var i in n) Print(i + n[i]); Print([3 in n, 60 in n, "
+         "Object.keys(n).length, n.length]); Print(JSON.stringify([1, , undefined]));",
+         "60C\n62D\nfalse,true,2,63\n[1,null,null]\n"},
+        {"const a = Object.freeze([2, 1]); a[0] = 5; a.length = 0; for (const f of ['push', 'sort', 'reverse', "
+         "'pop'])\n"
+         "try { a[f](1); Print('changed'); } catch (e) { Print(e.name); } Print([Object.isFrozen(a), ...a]);",
+         "TypeError\nTypeError\nTypeError\nTypeError\ntrue,2,1\n"},
+        {"const a = {l: [1, {b: 2}], d: new Date(5), m: new Map([[1, {x: 1}]])}; a.me = a; const c = "
+         "structuredClone(a);\n"
+         "c.l[1].b = 3; Print([a.l[1].b, c.me === c, c.d.getTime(), c.m.get(1).x]); structuredClone(() => 1);",
+         "2,true,5,1\n2: 'structuredClone' can't copy a function"},
+        {"let a = []; a[0] = a; for (let i = 0; i < 300; i++) a = [a]; structuredClone(a);",
+         "1: These objects are nested too deeply"},
+        {"const k = {n: 'x'}; class A { static *[Symbol.iterator]() { yield 1; } get [k.n]() { return 2; } }\n"
+         "Print([...A, new A().x]); console.log('%s: %d%%', 'a', 5, [1]); alert(1);",
+         "1,2\na: 5% [ 1 ]\n1\n"},
+    });
+}
+
+TEST_F(JavaScriptObjects, SlipsAreToldInWordsThatHelp) {
+    Check({
+        {"var total = 1;\nPrint(totel);", "2: 'totel' is unknown; is 'total' meant?"},
+        {"[1].foreach(Print);", "1: There is no method 'foreach' for an array; is 'forEach' meant?"},
+        {"function f() {\nif (1) {\n}\nPrint(1);", "4: '}' is missing for the '{' in line 1"},
+        {"Print([1, 2);", "1: ']' is missing before ')'"},
+        {"function f(a { }", "1: ')' is missing before '{'"},
+        {"Print({a: 1 b: 2});", "1: ',' is missing before 'b'"},
+        {"Print(1));", "1: ')' closes nothing"},
+        {"if (1) Print(1);\n}\nPrint(2);", "2: '}' closes nothing"},
+        {"if (1) { };\nelse Print(2);", "2: 'else' has no 'if' in front of it"},
+        {"if (1) then Print(2);", "1: JavaScript has no 'then'"},
+        {"var x\xC2\xA0= 1;\nPrint(\xE2\x80\x9Cx\xE2\x80\x9D);",
+         "2: '\xE2\x80\x9Cx\xE2\x80\x9D' has signs of a word processor: write plain ones, like \", ' and -"},
+    });
+}
+
 TEST_F(JavaScriptObjects, NoMethodHarmsTheHost) {
     const std::string source = R"(
 let seed = 7; const random = n => (seed = seed * 16807 % 2147483647) % n, list = [3, 1, 2];
