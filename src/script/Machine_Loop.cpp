@@ -476,7 +476,8 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 Extend(A, B);
                 break;
             case Op::Prefer:
-                if (IsObject(B) && !IsText(B)) A = B;
+                // "new String(x)" is just a text.
+                if ((IsObject(B) && !IsText(B)) || A.bits == Undefined.bits) A = B;
                 break;
                 ONE(Delete, IntSlot(Delete(B, C)))
             case Op::InstanceOf:

@@ -130,6 +130,7 @@ TEST_F(JavaScriptObjects, HabitsOfOldAndNewScriptsWork) {
         {"if (true) /a/.test('a') && Print((8 + 8) / 2 / 2); while (/(\\d)-(\\d)/.test('1-2')) { Print(RegExp.$2); "
          "break; }",
          "4\n2\n"},
+        {"Print(new String('a') + 'b' + (new Number(5) + 1) + typeof new Boolean(false));", "ab6boolean\n"},
         {"var n = []; n[60] = 'C'; n[62] = 'D'; for (var i in n) Print(i + n[i]); Print([3 in n, 60 in n, "
          "Object.keys(n).length, n.length]); Print(JSON.stringify([1, , undefined]));",
          "60C\n62D\nfalse,true,2,63\n[1,null,null]\n"},
