@@ -282,10 +282,11 @@ void Closure::Trace(Heap& heap) {
 
 void Heap::Clean(const Slot* begin, const Slot* end) {
     Known.clear();
-    for (Object* o = First; o; o = o->next) Known.push_back(o);
-    std::sort(Known.begin(), Known.end());
-    for (Object* o = First; o; o = o->next)
+    for (Object* o = First; o; o = o->next) {
+        Known.push_back(o);
         if (o->pinned) o->marked = true, Pending.push_back(o);
+    }
+    std::sort(Known.begin(), Known.end());
     for (const Slot* slot = begin; slot < end; slot++) Mark(*slot);
     while (!Pending.empty()) {
         Object* const object = Pending.back();
