@@ -109,6 +109,7 @@ private:
     Node* Postfix();
     Node* Suffix(Node* node);
     Node* Value();
+    Node* Cast();
     Node* Object();  // behind "New"
     Node* List();    // { ... }
     void Arguments(Node* call, std::string_view end);

@@ -98,9 +98,9 @@ Node* BasicParser::Suffix(Node* node) {
     for (;;) {
         if (Is(".") && !(now->apart && !with.empty())) {  // "Print .Length" asks the object of "With"
             Next();
-            node = New(Form::Member, {node}, now->text);
+            node = New(Form::Member, {node});
             node->entry = now->written;
-            Name();
+            node->text = Name();
         } else if (Accept("(")) {
             node = New(Form::Call, {node});
             Arguments(node, ")");
@@ -131,6 +131,7 @@ Node* BasicParser::Value() {
     if (Accept("new")) return Object();
     if (Is("{")) return List();
     if ((Is("function") || Is("sub")) && now[1].text == "(") return Lambda();
+    if ((Is("ctype") || Is("directcast") || Is("trycast")) && now[1].text == "(") return Cast();
     if (Accept("addressof")) return New(Form::Unary, {Named(Name())}, "@");
     if (Accept("typeof")) {
         Node* const object = Postfix();
@@ -159,6 +160,20 @@ Node* BasicParser::Value() {
     knowsErr |= name == "err";
     if (name == "err" && !Is(".")) return New(Form::Member, {Named("err")}, "number");
     return Named(name == result && !Is("(") ? "(result)" : name);
+}
+
+// CType(x, Thing); TryCast gives Nothing when it is no Thing.
+Node* BasicParser::Cast() {
+    const bool tries = Is("trycast");
+    now += 2;
+    Node* const value = Expression();
+    Expect(",");
+    Node* const type = Type();
+    Expect(")");
+    if (type->form != Form::NamedType) return value;
+    Node* const as = New(Form::Binary, {value, Named(type->text)}, "as");
+    if (!tries) return as;
+    return New(Form::Choice, {New(Form::Binary, {value, Named(type->text)}, "is"), as, New(Form::Nil)});
 }
 
 // "New Thing(1, 2)", "New Integer() {1, 2}", "New List(Of String) From {...}"

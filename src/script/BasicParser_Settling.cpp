@@ -39,6 +39,9 @@ void PutInOrder(Node* type, std::vector<Node*>& waiting, std::vector<Node*>& don
 }  // namespace
 
 void BasicParser::PutTypesInOrder() {
+    // Enumerations and the like may stand inside of what uses them.
+    std::stable_partition(types.begin(), types.end(),
+                          [](const Node* type) { return type->type->form == Form::NamedType; });
     std::vector<Node*> ordered;
     while (!types.empty()) PutInOrder(types[0], types, ordered);
     constants.insert(constants.end(), ordered.begin(), ordered.end());
@@ -75,7 +78,8 @@ void BasicParser::SettleTypes() {
                                node->form == Form::On || (node->form == Form::Name && !hides);
             if (names && node->text == old) node->text = changed;
             if ((node->form == Form::New && node->kids[0]->text == old) ||
-                (node->form == Form::Binary && node->text == "is" && node->kids[1]->text == old))
+                (node->form == Form::Binary && (node->text == "is" || node->text == "as") &&
+                 node->kids[1]->text == old))
                 node->kids[node->form == Form::Binary]->text = changed;
             if (node->type) rename(node->type, hides);
             for (Node* const kid : node->kids) rename(kid, hides);

@@ -175,6 +175,9 @@ Generator::Value Generator::EvaluateName(const Node& node, int wanted) {
 
 const Symbol* Generator::Qualified(const Node& member) {
     const Node& owner = *member.kids[0];
+    if (Basic() && owner.form == Form::Member && owner.kids[0]->form == Form::Name)  // which stands in a class
+        if (const Symbol* const type = FindExact(owner.kids[0]->text); type && type->place == Symbol::TypeName)
+            if (const Symbol* const symbol = FindExact(owner.text + "." + member.text)) return symbol;
     if (Basic() && owner.form == Form::Name)  // of an enumeration
         if (const Symbol* const symbol = FindExact(owner.text + "." + member.text)) return symbol;
     if (owner.form != Form::Name || FindExact(owner.text)) return nullptr;

@@ -441,6 +441,7 @@ Generator::Value Generator::IsOrAs(const Node& node, int wanted) {
     line = node.line;
     const Node& name = *node.kids[1];
     const Type* const type = name.form == Form::Name ? FindType(program, &own, name.text) : nullptr;
+    if (Basic() && type && type->kind != Kind::Class && node.text == "as") return Convert(object, type, wanted);
     if (Basic() && type && type->kind != Kind::Class)  // TypeOf x Is Collection
         return BinaryOf("==", Library("lowercase", {Library("basic:typename", {object})}), TextLiteral(name.text),
                         wanted);

@@ -30,6 +30,7 @@ uint16_t Generator::Reg(const Value& value, int wanted) {
 Generator::Value Generator::Convert(Value value, const Type* type, int wanted) {
     const Kind from = value.type->kind, to = type->kind;
     if (Basic() && value.type == &DateType && to == Kind::Text) return Library("(datetext)", {value});
+    if (Basic() && from == Kind::Class && to == Kind::Text) return Convert(Convert(value, &AnyType), type, wanted);
     if (value.type == type || (from == to && from != Kind::Host && from != Kind::Class && from != Kind::ClassOf &&
                                from != Kind::Pointer && from != Kind::Array && !IsCopied(type)))
         return value;

@@ -144,6 +144,16 @@ private:
             throw Error("The elements of an array stand in round brackets: a(1)", line);
     }
 
+    // [Next]: a name in spite of its meaning, so it keeps its brackets.
+    void Named() {
+        at++;
+        const size_t known = tokens.size();
+        Word();
+        if (Peek(0) != ']' || tokens.size() == known) throw Error("']' is missing here", line);
+        at++;
+        tokens.back().text = "[" + tokens.back().text + "]";
+    }
+
     void BasicSign() {
         RefuseForeign();
         if (source[at] == '#' && Date()) return;
@@ -154,13 +164,7 @@ private:
             tokens[first].apart = apart;
             return;
         }
-        if (source[at] == '[' && IsLetter(Peek())) {  // [Next]: a name in spite of its meaning
-            at++;
-            Word();
-            if (Peek(0) != ']') throw Error("']' is missing here", line);
-            at++;
-            return;
-        }
+        if (source[at] == '[' && IsLetter(Peek())) return Named();
         static constexpr std::string_view signs[] = {
             "<<=", ">>=", ":=", "<=", ">=", "<>", "+=", "-=", "*=", "/=", "&=", "^=", "\\=", "<<", ">>"};
         const auto* const found = std::find_if(std::begin(signs), std::end(signs), [&](auto sign) { return At(sign); });

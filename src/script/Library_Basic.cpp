@@ -158,6 +158,12 @@ bool Like(string_view text, string_view pattern) {
     return at == pattern.size();
 }
 
+// Objects with a "ToString" of their own become texts.
+Slot Written(Call& call, Slot value) {
+    const Items* const items = As<Items>(value);
+    return items && items->type->details ? AnyObject(call.heap.NewText(call.machine.TextOf(value)).o) : value;
+}
+
 }  // namespace
 
 void RegisterBasicTexts(TScriptCompiler& compiler) {
@@ -178,8 +184,9 @@ void RegisterBasicTexts(TScriptCompiler& compiler) {
         "basic:instr");
     add("function InStrRev(s, Part: string; Start: integer = -1; Compare: integer = 0): integer;", Native<&InStrRev>(),
         "basic:instrrev");
-    for (const char* const name : {"basic:ucase", "basic:strupper"}) compiler.RegisterAlias(name, "uppercase");
-    compiler.RegisterAlias("basic:lcase", "lowercase");
+    for (const char* const name : {"basic:ucase", "basic:strupper", "basic:char.toupper"})
+        compiler.RegisterAlias(name, "uppercase");
+    for (const char* const name : {"basic:lcase", "basic:char.tolower"}) compiler.RegisterAlias(name, "lowercase");
     add("function LTrim(s: string): string;",
         Native<[](string_view s) { return string(s.substr(std::min(s.find_first_not_of(' '), s.size()))); }>(),
         "basic:ltrim");
@@ -213,17 +220,24 @@ void RegisterBasicTexts(TScriptCompiler& compiler) {
         "(anycase)");
     add("function Format(Value: variant; Pattern: string = ''): string;", Native<&FormatInBasic>(), "basic:format");
     // Named like the host's "Print", to which a date is no number either.
-    add("function Print(Value: variant; Width: integer = 0; Pattern: string = ''): string;",
-        Native<[](Slot v, int64_t width, string_view pattern) { return Padded(FormatInBasic(v, pattern), width); }>(),
+    add("function Print(Value: variant; Width: integer = 0; Pattern: string = ''): string;", Direct<[](Call& call) {
+            const Slot value = Written(call, call.args[0]);
+            call.args[0] = call.heap.NewText(Padded(FormatInBasic(value, View(call.args[2])), call.args[1].i));
+        }>(),
         "(shown)");
     add("function Print(var Line: string; Value: variant): string;", Direct<[](Call& call) {
+            const string text = call.machine.TextOf(call.args[1]);
             Slot& line = *call.args[0].ref;
-            call.args[0] = call.heap.NewText(View(line), ToText(call.args[1]));
+            call.args[0] = call.heap.NewText(View(line), text);
             line = {};
         }>(),
         "(whole)");
-    add("function Print(Value: variant): string;",  // Print a; b: numbers have a blank on both sides
-        Native<[](Slot v) { return IsNumber(v) ? (v.d < 0 ? "" : " ") + ToText(v) + " " : ToText(v); }>(), "(item)");
+    add("function Print(Value: variant): string;", Direct<[](Call& call) {  // Print a; b: numbers stand apart
+            const Slot value = call.args[0];
+            const string text = call.machine.TextOf(value);
+            call.args[0] = call.heap.NewText(!IsNumber(value) ? text : (value.d < 0 ? "" : " ") + text + " ");
+        }>(),
+        "(item)");
     add("function Tab(Column: integer = 1): string;", Native<[](int64_t) { return string("\t"); }>(), "basic:tab");
     for (const auto& [name, unit] :
          {std::pair{"basic:formatnumber", "n"}, {"basic:formatpercent", "p"}, {"basic:formatcurrency", "c"}}) {
@@ -242,11 +256,26 @@ void RegisterBasicTexts(TScriptCompiler& compiler) {
     add("function ChrW(Code: integer): string;",
         Native<[](int64_t code) { return LetterText(unsigned(code & 0x1FFFFF)); }>(), "basic:chrw");
     add("function StringFormat(Pattern: string; Rest: array of variant): string;", Direct<[](Call& call) {
+            for (Slot& slot : const_cast<Items&>(ArrayIn(AnyObject(call.args[1].o))).slots) slot = Written(call, slot);
             call.args[0] = call.heap.NewText(InsertInBasic(View(call.args[0]), ArrayIn(AnyObject(call.args[1].o))));
         }>(),
         "basic:string.format");
     add("function StringJoin(Delimiter: string; List: variant): string;",
         Native<[](string_view between, Slot list) { return Join(list, between); }>(), "basic:string.join");
+    add("function IsNullOrWhiteSpace(s: variant): boolean;",
+        Native<[](Slot s) { return !Given(s) || Trimmed(ToText(s)).empty(); }>(), "basic:string.isnullorwhitespace");
+    add("function Compare(a, b: string; IgnoreCase: boolean = false): integer;",
+        Native<[](string_view a, string_view b, bool any) { return StrComp(a, b, any); }>(), "basic:string.compare");
+    add("function IsDigit(c: string): boolean;",
+        Native<[](string_view c) { return c.size() == 1 && c[0] >= '0' && c[0] <= '9'; }>(), "basic:char.isdigit");
+    add("function IsLetter(c: string): boolean;",
+        Native<[](const string& c) { return Cased(c, true) != Cased(c, false); }>(), "basic:char.isletter");
+    add("function IsUpper(c: string): boolean;", Native<[](const string& c) { return Cased(c, false) != c; }>(),
+        "basic:char.isupper");
+    add("function IsLower(c: string): boolean;", Native<[](const string& c) { return Cased(c, true) != c; }>(),
+        "basic:char.islower");
+    add("function IsWhiteSpace(c: string): boolean;", Native<[](string_view c) { return Trimmed(c).empty(); }>(),
+        "basic:char.iswhitespace");
     add("function IsNullOrEmpty(s: variant): boolean;", Native<[](Slot s) { return ToText(s).empty() || !Given(s); }>(),
         "basic:string.isnullorempty");
 }

@@ -1,7 +1,9 @@
 // What only Basic can do with numbers, arrays, errors. Names in brackets are those that the compiler calls.
 #include <algorithm>
+#include <charconv>
 #include <chrono>
 #include <cmath>
+#include <limits>
 
 #include "script/Library_Basic.h"
 
@@ -190,6 +192,18 @@ void Sort(Slot array) {
     for (const Slot slot : items.slots) texts.emplace_back(ToText(ToAny(slot, type)), slot);
     put(texts);
 }
+// From, Into and how many elements
+void CopyArray(Call& call) {
+    const Items& from = ArrayIn(call.args[0]);
+    Items& into = const_cast<Items&>(ArrayIn(call.args[1]));
+    const auto count = size_t(call.args[2].i);
+    if (count > from.slots.size() || count > into.slots.size())
+        throw Error(Cause::Range, "'Array.Copy' reaches outside of an array");
+    for (size_t i = 0; i < count; i++) {
+        const Slot value = ToAny(from.slots[i], from.type->element);
+        into.slots[i] = call.heap.Copy(call.machine.CheckedFromAny(value, into.type->element), into.type->element);
+    }
+}
 int64_t IndexIn(Slot array, Slot value) {
     const Items& items = ArrayIn(array);
     for (size_t i = 0; i < items.slots.size(); i++)
@@ -256,6 +270,15 @@ void RegisterBasicValues(TScriptCompiler& compiler) {
     add("function CBool(Value: variant): boolean;", Native<&ToBool>(), "basic:cbool");
     add("function CVar(Value: variant): variant;", Native<[](Slot v) { return v; }>(), "basic:cvar");
     add("function Hex(Value: variant): string;", Native<[](Slot v) { return Digits(v, "%llX"); }>(), "basic:hex");
+    add("function ToString(Value: variant; Base: integer = 10): string;", Native<[](Slot value, int64_t base) {
+            if (base == 10) return ToText(value);
+            char digits[70] = "";
+            if (base != 2 && base != 8 && base != 16) throw Error("Numbers are written to the base 2, 8, 10 or 16");
+            const auto [end, problem] =
+                std::to_chars(digits, std::end(digits), uint64_t(Rounded(NumberIn(value))), int(base));
+            return string(digits, end);
+        }>(),
+        "basic:convert.tostring");
     add("function Oct(Value: variant): string;", Native<[](Slot v) { return Digits(v, "%llo"); }>(), "basic:oct");
     add("function Bits(a, b: variant; Sign: integer): variant;", Native<&Bits>(), "(bits)");
 
@@ -286,6 +309,18 @@ void RegisterBasicValues(TScriptCompiler& compiler) {
     for (const auto& [name, of] : math) compiler.RegisterAlias(string("basic:math.") + name, of);
     compiler.RegisterNumber("basic:math.pi", 3.14159265358979323846);
     compiler.RegisterNumber("basic:math.e", 2.71828182845904523536);
+    constexpr double infinite = std::numeric_limits<double>::infinity();
+    compiler.RegisterNumber("basic:double.nan", NAN);
+    compiler.RegisterNumber("basic:double.positiveinfinity", infinite);
+    compiler.RegisterNumber("basic:double.negativeinfinity", -infinite);
+    compiler.RegisterNumber("basic:double.maxvalue", std::numeric_limits<double>::max());
+    compiler.RegisterNumber("basic:double.minvalue", std::numeric_limits<double>::lowest());
+    compiler.RegisterNumber("basic:double.epsilon", std::numeric_limits<double>::denorm_min());
+    add("function IsNaN(x: double): boolean;", Native<[](double x) { return x != x; }>(), "basic:double.isnan");
+    add("function Tanh(x: double): double;", Native<[](double x) { return std::tanh(x); }>(), "basic:math.tanh");
+    add("function Clamp(x, Low, High: double): double;",
+        Native<[](double x, double low, double high) { return std::max(low, std::min(x, high)); }>(),
+        "basic:math.clamp");
 
     // Arrays and variants
     add("function Resize(Old: variant; Kind, Dimensions: integer): integer;", Direct<&Resize>(), "(resize)");
@@ -309,6 +344,7 @@ void RegisterBasicValues(TScriptCompiler& compiler) {
         }>(),
         "basic:double.tryparse");
     add("procedure Sort(List: variant);", Native<&Sort>(), "basic:array.sort");
+    add("procedure Copy(From, Into: variant; Count: integer);", Direct<&CopyArray>(), "basic:array.copy");
     add("procedure Reverse(List: variant);", Native<[](Slot list) {
             std::vector<Slot>& slots = const_cast<Items&>(ArrayIn(list)).slots;
             std::reverse(slots.begin(), slots.end());
@@ -405,6 +441,8 @@ void RegisterBasicValues(TScriptCompiler& compiler) {
                                                               {"vbboolean", 11},
                                                               {"vbvariant", 12},
                                                               {"vbarray", 8192},
+                                                              {"integer.maxvalue", INT32_MAX},
+                                                              {"integer.minvalue", INT32_MIN},
                                                               {"vbsunday", 1},
                                                               {"vbmonday", 2},
                                                               {"stringsplitoptions.none", 0},

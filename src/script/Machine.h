@@ -107,6 +107,7 @@ private:
     void CallObjectMethod(Items& object, Slot* args, size_t count, std::string_view name);
     Slot GetMember(Items& object, std::string_view name);
     void SetMember(Items& object, std::string_view name, Slot value);
+    std::string TextOfObject(Slot value);
     void Convert(const Function& function, Slot* args, size_t given, size_t first = 0);
     Slot NewPaused(const Function& function, const Slot* args, size_t count);
     void Pause(const Instruction& yield, const Instruction* at, Slot* base);

@@ -79,6 +79,17 @@ void Machine::CallObjectMethod(Items& object, Slot* args, size_t count, std::str
     frames.back().boxes = true;
 }
 
+// What the "ToString" of its class says.
+std::string Machine::TextOfObject(Slot value) {
+    auto* const items = As<Items>(value);
+    const auto* const member = items && items->type->details ? Find(*items, "tostring") : nullptr;
+    if (!member || member->kind != ClassDetails::Member::Method || member->method->params.size() != 1)
+        return ToText(value);
+    const Function& method = Real(*items, *member->method);
+    const Slot self{.o = items};
+    return method.self ? ToText(ToAny(CallNested(method, &self, 1), method.result)) : ToText(value);
+}
+
 Slot Machine::GetMember(Items& object, std::string_view name) {
     using Member = ClassDetails::Member;
     const Member* member = Find(object, name);

@@ -112,7 +112,7 @@ bool Machine::InstanceOf(Slot object, Slot type) {
 
 // Who calls it with "toString" of its own.
 std::string Machine::TextOf(Slot value) {
-    if (!frames.back().function->isJavaScript) return ToText(value);
+    if (!frames.back().function->isJavaScript) return TextOfObject(value);
     if (IsNumber(value)) return ExactNumber(value.d);
     if (!IsObject(value) || IsText(value)) return ToText(value);
     const Held keep(ObjectOf(value));

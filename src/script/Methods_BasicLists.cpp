@@ -211,7 +211,11 @@ bool OfList(Call& call, size_t count, std::string_view name) {
 bool OfBuilder(Call& call, size_t count, std::string_view name) {
     Slot& text = As<Items>(call.args[0])->slots[0];
     const std::string added = count ? ToText(call.args[1]) : "";
-    if (name == "append" || name == "appendline") {  // can be called one behind the other
+    if (name == "appendformat" && count) {
+        Items* const values = call.heap.NewItems(&AnyArrayType, 0);
+        values->slots.assign(call.args + 2, call.args + 1 + count);
+        text = AnyObject(call.heap.Join({.o = ObjectOf(text)}, InsertInBasic(added, *values)).o);
+    } else if (name == "append" || name == "appendline") {  // can be called one behind the other
         text = AnyObject(call.heap.Join({.o = ObjectOf(text)}, added + (name == "append" ? "" : "\r\n")).o);
     } else if (name == "tostring") {
         call.args[0] = text;

@@ -49,7 +49,8 @@ protected:
     }
     std::string Name() {
         if (now->kind != TokenKind::Name) Fail("A name is expected, not " + Found());
-        return std::exchange(now, now + 1)->text;
+        const std::string& text = std::exchange(now, now + 1)->text;
+        return text[0] == '[' ? text.substr(1, text.size() - 2) : text;  // see Lexer::Named
     }
     std::string Found() const {
         if (now->kind == TokenKind::End) return "the end of the script";

@@ -382,3 +382,44 @@ TEST_F(Basic, SlipsAreToldWhereTheyAre) {
         EXPECT_TRUE(result.starts_with(one.message)) << one.source << "\n" << result;
     }
 }
+
+TEST_F(Basic, ClassesOfTheOtherKindWork) {
+    EXPECT_EQ(Run(Language::Basic, R"(Module M
+    Class Node(Of T)
+        Public Enum Kind
+            Leaf
+            Inner
+        End Enum
+        Public [Next] As Node
+        Public ReadOnly Value As T
+        Public What As Kind = Kind.Inner
+        Public Sub New(value As T)
+            Me.Value = value
+        End Sub
+        Public Overrides Function ToString() As String
+            Return "<" & Value & ">"
+        End Function
+    End Class
+    Delegate Function Change(x As Double) As Double
+    Function Twice(f As Change, x As Double) As Double
+        Return f(f(x))
+    End Function
+    Sub Main(args As String())
+        Dim a As New Node(Of Integer)(5), o As Object = a
+        a.Next = New Node(Of Integer)(6)
+        Console.WriteLine($"{a,5}|{a.Next.Value:000}|{a.What = Node.Kind.Inner}")
+        Console.WriteLine(o)
+        Console.WriteLine(CType(o, Node).Next.Value & CType("7", Integer) & (TryCast(o, Exception) Is Nothing))
+        Console.WriteLine(Twice(Function(x) x * x, 3) & TypeName(a) & a.GetType().Name)
+        Try
+            Throw New ApplicationException("outer", New Exception("inner"))
+        Catch e As Exception
+            Console.WriteLine(e.Message & e.InnerException.Message & If(Nothing, "none"))
+        End Try
+        Using u As New Node(Of Integer)(1)
+            Console.WriteLine(u.Value)
+        End Using
+    End Sub
+End Module)"),
+              "  <5>|006|True\n<5>\n67True\n81NodeNode\nouterinnernone\n1\n");
+}
