@@ -241,7 +241,8 @@ Node* BasicParser::Simple(Node* start) {
         }
     if (target->text == "msgbox" || (target->form == Form::Call && target->kids[0]->text == "msgbox")) {
         if (target->form == Form::Name) Arguments(target = New(Form::Call, {target}), "");
-        return Print(start, target->kids.size() > 1 ? target->kids[1] : Text(""), true);  // without buttons and title
+        Node* const message = target->kids.size() > 1 ? target->kids[1] : Text("");  // without buttons and title
+        return Put(start, Form::Evaluate, {New(Form::Call, {Named("(message)"), message})});
     }
     const bool prints = target->form == Form::Name && target->text == "print";
     if (!AtEnd() && !Is("else")) {

@@ -460,6 +460,7 @@ const Symbol& Generator::Variable(const std::string& name) {
 }
 
 const Symbol* Generator::Find(const std::string& name) {
+    if (name == "(message)") return Find(program.host.contains("showmessage") ? "showmessage" : "print");
     if (const Symbol* const symbol = FindExact(name)) return symbol;
     const std::string lower = Lower(name);
     if (JavaScript())

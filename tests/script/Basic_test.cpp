@@ -351,7 +351,7 @@ TEST_F(Basic, PrintHoldsLinesAndSpacesNumbers) {
     EXPECT_EQ(Run(Language::Basic,
                   "For i = 1 To 3: Print i;: Next\nPrint\nConsole.Write(\"x\")\nPrint \"y\", 1\nPrint "
                   "\"a\"; -1; \"b\"\nMsgBox \"m\", 64, \"t\"\nPrint \"rest\";"),
-              " 1  2  3 \nxy\t1\na-1 b\nm\nrest\n");
+              " 1  2  3 \nxy\t1\na-1 b\n[m]\nrest\n");
 }
 
 TEST_F(Basic, OptionCompareTextHoldsEverywhere) {

@@ -51,6 +51,8 @@ struct ScriptRunner : testing::Test {
         Compiler.RegisterHeader(tone, "procedure Fail;", Native<&Tone::Fail>());
         Compiler.RegisterProperty(tone, "Length: integer", Native<&Tone::GetLength>(), Native<&Tone::SetLength>());
         Compiler.RegisterHeader(0, "procedure Print(Value: variant);", Direct<&::Print>());
+        Compiler.RegisterHeader(0, "procedure ShowMessage(const s: AnsiString);",
+                                Native<[](std::string_view s) { Printed.append("[").append(s).append("]\n"); }>());
         Compiler.RegisterVariable(0, "Editor", tone, &EditorAddress);
         Compiler.OnUsedUnit = [this](const std::string& name, std::string& text, Language& unit) {
             const size_t i = size_t(name.back() - '1');
