@@ -67,10 +67,8 @@ int64_t Modulo(int64_t a, int64_t b) {
     if (!b) throw Error(Cause::Division, "Division by zero");
     return b == -1 ? 0 : a % b;
 }
-int32_t Bits(Slot any) {  // as JavaScript's bit operators take a number
-    const double value = ToNumber(any);
-    if (!(std::abs(value) < 9e15)) return 0;
-    return int32_t(uint32_t(int64_t(value)));
+int32_t Bits(Slot any) {
+    return int32_t(LowBits(ToNumber(any)));
 }
 
 // Sets are texts of 32 bytes: a bit for each member.

@@ -243,14 +243,11 @@ double PowerOf(double x, double y) {
 double Single(double x) {
     return double(float(x));
 }
-uint32_t Word(double x) {
-    return std::isfinite(x) ? uint32_t(int64_t(std::fmod(std::trunc(x), 0x1p32))) : 0;
-}
 double LeadingZeros(double x) {
-    return std::countl_zero(Word(x));
+    return std::countl_zero(LowBits(x));
 }
 double WordProduct(double x, double y) {
-    return int32_t(Word(x) * Word(y));
+    return int32_t(LowBits(x) * LowBits(y));
 }
 double Larger(double x, double y) {
     return x != x || y != y ? NAN : std::max(x, y);

@@ -74,14 +74,13 @@ Slot Fitting(const Type* type, Slot value) {
     if (kind == Float64) return AnyNumber(number);
     if (kind == Float32) return AnyNumber(double(float(number)));
     if (kind == Clamped) return RealSlot(number > 0 ? std::min(std::nearbyint(number), 255.0) : 0);
-    if (!std::isfinite(number)) return RealSlot(0);
-    const auto bits = int64_t(std::abs(number) < 0x1p62 ? number : std::fmod(number, 0x1p32));
+    const uint32_t bits = LowBits(number);
     return RealSlot(kind == Int8     ? double(int8_t(bits))
                     : kind == Uint8  ? double(uint8_t(bits))
                     : kind == Int16  ? double(int16_t(bits))
                     : kind == Uint16 ? double(uint16_t(bits))
                     : kind == Int32  ? double(int32_t(bits))
-                                     : double(uint32_t(bits)));
+                                     : double(bits));
 }
 
 // The array of another language's type is read as well, since it may come from the host.

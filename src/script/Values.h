@@ -4,6 +4,7 @@
 // A slot of the type Any (JavaScript, Basic without "As") says itself what it holds: a number is stored as it is, all
 // else hides in the bit patterns of numbers that can't occur. The heap is cleaned only between statements, when all
 // that is alive stands in the machine's registers; it looks for anything there that could be an object's address.
+#include <cmath>
 #include <cstdint>
 #include <memory>
 #include <stdexcept>
@@ -349,6 +350,11 @@ double ToNumber(Slot any);
 std::string ToText(Slot any, int depth = 0);  // depth: of arrays in arrays
 std::string Describe(Slot any);               // what it is: "a number"
 std::string NumberText(double value);
+// The lowest 32 bits of the whole part, as JavaScript's bit operators take a number.
+inline uint32_t LowBits(double value) {
+    if (std::abs(value) < 0x1p62) return uint32_t(int64_t(value));
+    return std::isfinite(value) ? uint32_t(int64_t(std::fmod(value, 0x1p32))) : 0;
+}
 double Power(double base, double exponent);  // exact to the last digit for whole exponents
 int64_t ToInteger(double value);             // raises outside the range
 int CompareAny(Slot a, Slot b);              // below, above, 0 or 2: can't be compared

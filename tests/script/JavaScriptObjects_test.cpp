@@ -130,6 +130,10 @@ TEST_F(JavaScriptObjects, HabitsOfOldAndNewScriptsWork) {
         {"if (true) /a/.test('a') && Print((8 + 8) / 2 / 2); while (/(\\d)-(\\d)/.test('1-2')) { Print(RegExp.$2); "
          "break; }",
          "4\n2\n"},
+        {"let s = 1; for (let i = 0; i < 3; i++) s = (s * 1103515245 + 12345) & 0x7fffffff; Print([s, 1e20 | 0, -1e10 "
+         ">> 1, "
+         "1e20 >>> 0, NaN | 0, new Int16Array([1e20, 70000])]);",
+         "314102912,1661992960,-705032704,1661992960,0,0,4464\n"},
         {"Print(new String('a') + 'b' + (new Number(5) + 1) + typeof new Boolean(false));", "ab6boolean\n"},
         {"var n = []; n[60] = 'C'; n[62] = 'D'; for (var i in n) Print(i + n[i]); Print([3 in n, 60 in n, "
          "Object.keys(n).length, n.length]); Print(JSON.stringify([1, , undefined]));",
