@@ -92,6 +92,9 @@ Node* JavaScriptParser::Postfix() {
             node = Tagged(node);
             continue;
         }
+        // No array or number is called: a semicolon was left out.
+        const bool plain = node->form == Form::ArrayOf || node->form == Form::Real || node->form == Form::Text;
+        if (plain && Is("(") && NewLine()) return node;
         const bool maybe = Accept("?.");
         optional |= maybe;
         if (Accept("[")) {

@@ -173,6 +173,8 @@ void JavaScriptParser::Member(ClassParts& parts) {
     };
     if (isStatic && Is("{")) return atOnce(Block());
     if (Is("async") && named(now[1])) Fail("'async' is not supported");
+    for (const char* const word : {"var", "let", "const", "function"})
+        if (Is(word) && now[1].kind == TokenKind::Name) Fail("Members of a class have no '" + now->text + "'");
     const bool generator = Accept("*");
     const char accessor = Accessor();
     const bool isPrivate = now->text.starts_with('#');

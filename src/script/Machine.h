@@ -24,6 +24,7 @@ public:
     Slot GetAny(Slot object, Slot name, Slot self);  // self: what a getter is called for
     void SetAny(Slot object, Slot name, Slot value) { SetAny(object, name, value, object); }
     void SetAny(Slot object, Slot name, Slot value, Slot self);
+    std::string AboutThis() const;  // what to add to an error when "this" may be its cause
     Slot GetAnyItem(Slot object, Slot index);
     void SetAnyItem(Slot object, Slot index, Slot value);
     Slot CheckedFromAny(Slot value, const Type* type);

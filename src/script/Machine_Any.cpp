@@ -31,8 +31,18 @@ void Machine::CallHostMethod(Slot* args, size_t count, std::string_view name) {
     args[0] = ToAny(args[0], method.result);
 }
 
+std::string Machine::AboutThis() const {
+    const Frame& frame = frames.back();
+    const Function& function = *frame.function;
+    if (!function.isJavaScript || !function.extras) return {};
+    const Slot self = frame.base[function.params.size() + function.captured.size()];
+    if (self.bits != Undefined.bits) return {};
+    return "; 'this' is nothing: the function was called without 'new' or an object";
+}
+
 Slot Machine::GetAny(Slot object, Slot name, Slot self) {
-    if (Tag(object) == TagNone) throw Error(Cause::Nil, "'" + std::string(View(name)) + "' is asked of nothing (null)");
+    if (Tag(object) == TagNone)
+        throw Error(Cause::Nil, "'" + std::string(View(name)) + "' is asked of nothing (null)" + AboutThis());
     const auto lower = [&] {
         std::string text(View(name));
         for (char& c : text) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
@@ -79,7 +89,7 @@ Slot Machine::GetAny(Slot object, Slot name, Slot self) {
 
 void Machine::SetAny(Slot object, Slot name, Slot value, Slot self) {
     const auto shown = [&] { return "'" + std::string(View(name)) + "'"; };
-    if (Tag(object) == TagNone) throw Error(Cause::Nil, shown() + " of nothing (null) is set");
+    if (Tag(object) == TagNone) throw Error(Cause::Nil, shown() + " of nothing (null) is set" + AboutThis());
     std::string lower;
     if (!As<Map>(object)) lower = View(name);
     for (char& c : lower) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;

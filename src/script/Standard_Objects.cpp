@@ -321,7 +321,7 @@ Slot ErrorText(Task& task) {
     const string name = part("name", "Error"), message = part("message", "");
     return task.NewText(name.empty() || message.empty() ? name + message : name + ": " + message);
 }
-constexpr Method OfErrors[] = {{"toString", ErrorText}};
+constexpr Method OfErrors[] = {{"get stack", ErrorText}, {"toString", ErrorText}};
 
 Slot BooleanText(Task& task) {
     return task.NewText(Truth(task.This()) ? "true" : "false");

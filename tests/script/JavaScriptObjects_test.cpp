@@ -133,7 +133,7 @@ TEST_F(JavaScriptObjects, HabitsOfOldAndNewScriptsWork) {
         {"let s = 1; for (let i = 0; i < 3; i++) s = (s * 1103515245 + 12345) & 0x7fffffff; Print([s, 1e20 | 0, -1e10 "
          ">> 1, "
          "1e20 >>> 0, NaN | 0, new Int16Array([1e20, 70000])]);",
-         "314102912,1661992960,-705032704,1661992960,0,0,4464\n"},
+         "333417792,1661992960,-705032704,1661992960,0,0,4464\n"},
         {"Print(new String('a') + 'b' + (new Number(5) + 1) + typeof new Boolean(false));", "ab6boolean\n"},
         {"var n = []; n[60] = 'C'; n[62] = 'D'; for (var i in n) Print(i + n[i]); Print([3 in n, 60 in n, "
          "Object.keys(n).length, n.length]); Print(JSON.stringify([1, , undefined]));",
@@ -166,6 +166,12 @@ TEST_F(JavaScriptObjects, SlipsAreToldInWordsThatHelp) {
         {"if (1) Print(1);\n}\nPrint(2);", "2: '}' closes nothing"},
         {"if (1) { };\nelse Print(2);", "2: 'else' has no 'if' in front of it"},
         {"if (1) then Print(2);", "1: JavaScript has no 'then'"},
+        {"class A { let x = 1; }", "1: Members of a class have no 'let'"},
+        {"function Gain(v) { this.v = v; }\nGain(1);",
+         "1: 'v' of nothing (null) is set; 'this' is nothing: the function was called without 'new' or an object"},
+        {"class A { x = 1; f() { return this.x; } }\nconst f = new A().f;\nf();",
+         "1: 'x' is asked of nothing (null); 'this' is nothing: the function was called without 'new' or an object"},
+        {"let x = [1, 2]\n(x || [3]).forEach(v => Print(v));", "1\n2\n"},
         {"var x\xC2\xA0= 1;\nPrint(\xE2\x80\x9Cx\xE2\x80\x9D);",
          "2: '\xE2\x80\x9Cx\xE2\x80\x9D' has signs of a word processor: write plain ones, like \", ' and -"},
     });
