@@ -468,6 +468,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 CopyAll(A, B);
                 break;
             case Op::Define:
+                frames.back().at = at;
                 Define(A, C, B, i.k.i);
                 break;
             case Op::Extend:

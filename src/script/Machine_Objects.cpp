@@ -171,6 +171,7 @@ void Machine::Define(Slot object, Slot name, Slot value, int64_t as) {
     const Slot text = IsText(name) ? Slot{.o = ObjectOf(name)} : heap.NewText(TextOf(name));
     const uint8_t hidden = as & HiddenMember ? Map::Hidden : 0;
     const int64_t accessor = as & 255;
+    if (!accessor && View(text) == "__proto__") return SetAny(object, text, value);
     if (!accessor) return map->Put(heap, text, value, hidden);
     const Map::Entry* const old = map->Find(static_cast<const Text*>(text.o));
     if (!old || !(old->flags & Map::Accessor)) {

@@ -173,14 +173,25 @@ Slot Description(Task& task) {
     put("configurable", AnyBool(!(entry->flags & Map::Fixed)));
     return AnyObject(map);
 }
-Slot GetPrototype(Task& task) {
-    const Map* const prototype = task.machine.PrototypeOf(task.Arg(0));
+Slot PrototypeIn(const Task& task, Slot object) {
+    const Map* const prototype = task.machine.PrototypeOf(object);
     return prototype ? AnyObject(prototype) : Null;
 }
+Slot SetPrototypeIn(const Task& task, Slot object, Slot prototype) {
+    if (!Needed(task, object).SetPrototype(As<Map>(prototype))) throw Error("An object can't be its own prototype");
+    return object;
+}
+Slot GetPrototype(Task& task) {
+    return PrototypeIn(task, task.Arg(0));
+}
 Slot SetPrototype(Task& task) {
-    if (!Needed(task, task.Arg(0)).SetPrototype(As<Map>(task.Arg(1))))
-        throw Error("An object can't be its own prototype");
-    return task.Arg(0);
+    return SetPrototypeIn(task, task.Arg(0), task.Arg(1));
+}
+Slot OwnPrototype(Task& task) {  // "__proto__"
+    return PrototypeIn(task, task.This());
+}
+Slot SetOwnPrototype(Task& task) {
+    return SetPrototypeIn(task, task.This(), task.Arg(0));
 }
 Slot Create(Task& task) {
     Map* const map = task.heap.NewMap();
@@ -241,7 +252,8 @@ Slot Itself(Task& task) {
     return task.This();
 }
 
-constexpr Method OfObjects[] = {{"hasOwnProperty", HasOwnProperty}, {"isPrototypeOf", IsPrototypeOf},
+constexpr Method OfObjects[] = {{"get __proto__", OwnPrototype},    {"set __proto__", SetOwnPrototype},
+                                {"hasOwnProperty", HasOwnProperty}, {"isPrototypeOf", IsPrototypeOf},
                                 {"propertyIsEnumerable", IsListed}, {"toString", KindText},
                                 {"toLocaleString", KindText},       {"valueOf", Itself}};
 constexpr Method OfClass[] = {{"assign", Assign},

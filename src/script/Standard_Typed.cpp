@@ -26,6 +26,10 @@ Slot SetAll(Task& task) {
     return Undefined;
 }
 
+Slot NoView(Task&) {
+    throw Error(Cause::Conversion, "'subarray' is not supported: 'slice' gives a copy of that part");
+}
+
 const Type* TypeOf(const Function& function) {
     return &Kinds[size_t(function.standard) - size_t(Standard::Int8Array)];
 }
@@ -53,7 +57,7 @@ Slot Of(Task& task) {
     return Filled(task, CalledFor(task), list);
 }
 
-constexpr Method OfTyped[] = {{"set", SetAll}}, OfClass[] = {{"from", From}, {"of", Of}};
+constexpr Method OfTyped[] = {{"set", SetAll}, {"subarray", NoView}}, OfClass[] = {{"from", From}, {"of", Of}};
 
 }  // namespace
 

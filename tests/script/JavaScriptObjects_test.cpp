@@ -134,6 +134,9 @@ TEST_F(JavaScriptObjects, HabitsOfOldAndNewScriptsWork) {
          ">> 1, "
          "1e20 >>> 0, NaN | 0, new Int16Array([1e20, 70000])]);",
          "333417792,1661992960,-705032704,1661992960,0,0,4464\n"},
+        {"function A() {} function B() {} A.prototype.f = () => 1; B.prototype.__proto__ = A.prototype;\n"
+         "const o = {__proto__: new B(), x: 2}; Print([o.f(), o instanceof A, Object.keys(o)]); o.__proto__ = o;",
+         "1,true,x\n2: An object can't be its own prototype"},
         {"Print(new String('a') + 'b' + (new Number(5) + 1) + typeof new Boolean(false));", "ab6boolean\n"},
         {"var n = []; n[60] = 'C'; n[62] = 'D'; for (var i in n) Print(i + n[i]); Print([3 in n, 60 in n, "
          "Object.keys(n).length, n.length]); Print(JSON.stringify([1, , undefined]));",
