@@ -8,6 +8,14 @@ static void Print(script::Call& call) {
     puts(call.machine.TextOf(call.args[0]).c_str());
 }
 
+// "Write" and "WriteLn", as programs for a console have them.
+template <bool Line>
+static void Write(script::Call& call) {
+    for (const script::Slot value : script::As<script::Items>(script::ObjectOf(call.args[0]))->slots)
+        fputs(call.machine.TextOf(value).c_str(), stdout);
+    if (Line) puts("");
+}
+
 static int RunFile(const String& file) {
     TStringList lines;
     lines.LoadFromFile(file);
@@ -15,6 +23,8 @@ static int RunFile(const String& file) {
     manager.UnitPaths = manager.DllPaths = {ExtractFilePath(file)};
     manager.Prepare();
     manager.Compiler.RegisterHeader(0, "procedure Print(Value: variant);", script::Direct<&Print>());
+    manager.Compiler.RegisterHeader(0, "procedure Write(rest: variant);", script::Direct<&Write<false>>());
+    manager.Compiler.RegisterHeader(0, "procedure WriteLn(rest: variant);", script::Direct<&Write<true>>());
     if (!manager.Compile(lines.GetText())) {
         for (int i = 0; i < manager.Compiler.ErrorCount(); i++)
             fprintf(stderr, "%s at line %d: %s\n", manager.Compiler.GetErrorMessage(i).c_str(),

@@ -217,6 +217,9 @@ void Generator::Hoist(const Node* node) {
 void Generator::DeclareConstant(const Node& node) {
     const size_t start = Here();
     const Type* const type = node.type ? TypeOf(node.type) : nullptr;
+    // Pascal's "const Calls: integer = 0;" is a variable that keeps its value. Long lists are made only once.
+    if (type && module.language == Language::Pascal && (node.flag || (!body->main && type->element)))
+        return DeclareStatic(node, !node.flag);
     Value value = type ? Convert(EvaluateFor(type, *node.kids[0]), type) : Evaluate(*node.kids[0]);
     if (!value.literal || Here() != start) {  // calculated when the script begins
         DeclareVariable(node.text, value.type, true);
@@ -388,7 +391,8 @@ void Generator::CompileBody(const Node& node, Function& function, Body& inner) {
             (name == "result" && module.language == Language::Pascal && function.result->kind != Kind::Void) ||
             isOwn(name) || (inner.outer->main && found->second.place != Symbol::Cell))
             continue;
-        if (found->second.place == Symbol::Constant || found->second.place == Symbol::TypeName) {
+        if (found->second.place == Symbol::Constant || found->second.place == Symbol::TypeName ||
+            found->second.place == Symbol::Global) {
             inner.scope[name] = found->second;
             continue;
         }
@@ -459,6 +463,12 @@ const Symbol& Generator::Variable(const std::string& name) {
     return *symbol;
 }
 
+// What stands in front of the names that only this language has.
+std::string Generator::LanguagePrefix() const {
+    static constexpr const char* prefixes[] = {"pascal:", "javascript:", "basic:"};
+    return prefixes[size_t(module.language)];
+}
+
 const Symbol* Generator::Find(const std::string& name) {
     if (name == "(message)") return Find(program.host.contains("showmessage") ? "showmessage" : "print");
     if (const Symbol* const symbol = FindExact(name)) return symbol;
@@ -466,8 +476,7 @@ const Symbol* Generator::Find(const std::string& name) {
     if (JavaScript())
         if (const auto found = program.globals.find(lower); found != program.globals.end() && found->second.function)
             return &found->second;
-    static constexpr std::string_view prefixes[] = {"pascal:", "javascript:", "basic:"};
-    auto found = program.host.find(std::string(prefixes[size_t(module.language)]) + (JavaScript() ? name : lower));
+    auto found = program.host.find(LanguagePrefix() + (JavaScript() ? name : lower));
     if (found == program.host.end()) found = program.host.find(lower);
     return found == program.host.end() ? nullptr : &found->second;
 }
@@ -482,17 +491,20 @@ void Generator::Fail(std::string message) const {
 }
 
 void Generator::FailUnknown(std::string_view name) const {
-    static constexpr std::string_view others = "~(.:";  // no names that a script could write
-    const auto shown = "'" + std::string(name);
+    const std::string shown = "'" + std::string(name) + "' is unknown", prefix = LanguagePrefix();
+    if (name == "writeln" || name == "readln") Fail(shown + "; 'ShowMessage' shows a text");
+    const auto consider = [&](std::string_view meant) {
+        if (meant.starts_with(prefix)) meant.remove_prefix(prefix.size());
+        // Others are no names that a script could write.
+        if (meant != name && meant.find_first_of("~(.:") == std::string::npos && Resembles(name, meant))
+            Fail(shown + "; is '" + std::string(meant) + "' meant?");
+    };
     for (const Scope& scope :
          {std::cref(body->scope), std::cref(own), std::cref(program.globals), std::cref(program.host)})
-        for (const auto& [known, symbol] : scope) {
-            std::string_view meant = known;
-            if (JavaScript() && meant.starts_with("javascript:")) meant.remove_prefix(11);
-            if (meant != name && meant.find_first_of(others) == std::string::npos && Resembles(name, meant))
-                Fail(shown + "' is unknown; is '" + std::string(meant) + "' meant?");
-        }
-    Fail(shown + "' is unknown");
+        for (const auto& [known, symbol] : scope) consider(known);
+    if (module.language == Language::Pascal)
+        for (const std::string_view known : TypedRoutines) consider(known);
+    Fail(shown);
 }
 
 // ---- Code

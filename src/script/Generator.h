@@ -6,6 +6,7 @@
 #include <map>
 #include <memory>
 #include <set>
+#include <span>
 
 #include "script/Code.h"
 #include "script/Syntax.h"
@@ -45,6 +46,9 @@ struct HostVariable {
     const Type* type;
     void* address;
 };
+
+// The routines of Pascal that need to know the types of their values.
+extern const std::span<const std::string_view> TypedRoutines;
 
 class Generator {
 public:
@@ -181,6 +185,8 @@ private:
     Value Followed(Value value) const;
     Value Ordinal(const Value& value);
     Value FromOrdinal(const Value& number, const Type* type);
+    Value Wrapped(Value value, const Type* type);
+    void FillWith(const Value& array, const Value& with);
     Value Constructed(const Node& node, const Type* type);
     bool EachTyped(const Node& node);
     void EachOfObject(const Node& node);
@@ -220,6 +226,7 @@ private:
     Value FunctionValue(const Function& function);
     void CheckSignature(const Function& given, const Function& expected) const;
     const Symbol* Qualified(const Node& member);  // "Math.PI", "Unit.Name"
+    const Function* MethodOfValue(const Type* type, const std::string& name) const;
     Value Member(const Node& node, int wanted);
     Value Binary(const Node& node, int wanted);
     bool HasEffects(const Node* node) const;
@@ -260,6 +267,7 @@ private:
     Value CallMethod(const Node& node);
     Value CallStatic(const Function& function, const std::vector<Node*>& args, size_t first, const Value* self,
                      const Value* closure = nullptr, bool exact = false);  // exact: no other class's method
+    Value OrBeginning(const Value& value, const Type* type);
     Value CallNamed(const Node& node, const std::string& name);
     Value Cast(const Node& node, const Type* type);
     bool Intrinsic(const Node& node, const std::string& name, Value& result);
@@ -286,7 +294,7 @@ private:
     void OnError(const Node& node);
     void CountInBasic(const Node& node);
     bool IsStatic(const Node& node) const { return Basic() && node.form == Form::Var && node.number && !body->main; }
-    void DeclareStatic(const Node& node);
+    void DeclareStatic(const Node& node, bool fixed = false);
 
     // Variables and parts of them
     Place PlaceOf(const Node& node);
@@ -322,6 +330,7 @@ private:
     const Symbol* FindExact(std::string_view name) const;
     Slot Beginning(const Type* type) const;  // of a variable
     [[noreturn]] void Fail(std::string message) const;
+    std::string LanguagePrefix() const;
     [[noreturn]] void FailUnknown(std::string_view name) const;
     bool Loose() const { return module.language != Language::Pascal; }
     bool JavaScript() const { return module.language == Language::JavaScript; }

@@ -194,6 +194,18 @@ const HostClass::Member& Generator::MemberOf(const Type* type, const std::string
     return found->second;
 }
 
+// Pascal's s.ToUpper and n.ToString; null when there is none.
+const Function* Generator::MethodOfValue(const Type* type, const std::string& name) const {
+    const char* const prefix = type->kind == Kind::Text   ? "text"
+                               : type->kind == Kind::Int  ? "integer"
+                               : type->kind == Kind::Real ? "double"
+                               : type->kind == Kind::Bool ? "boolean"
+                                                          : nullptr;
+    if (!prefix || module.language != Language::Pascal) return nullptr;
+    const auto found = program.host.find(std::string("pascal:") + prefix + name);
+    return found == program.host.end() ? nullptr : found->second.function;
+}
+
 Generator::Value Generator::Member(const Node& node, int wanted) {
     if (const Symbol* const symbol = Qualified(node)) {
         if (!symbol->function) return ValueOf(*symbol, wanted);
@@ -234,6 +246,8 @@ Generator::Value Generator::Member(const Node& node, int wanted) {
         Fail("The record has no '" + node.text + "'");
     }
     if (Basic()) return MemberInBasic(self, node.text, {}, 0);
+    if (const Function* const method = MethodOfValue(self.type, Lower(node.text)))
+        return CallStatic(*method, {}, 0, &self);
     if (!JavaScript() && self.type->kind != Kind::Any) Fail("'" + self.type->name + "' has no '" + node.text + "'");
     return Emitted(Op::GetAny, &AnyType, wanted, RegOf(self, &AnyType), 0, TextLiteral(node.text).k);
 }
@@ -292,16 +306,7 @@ Generator::Value Generator::Cast(const Node& node, const Type* type) {
     const Value value = Evaluate(*node.kids[1]);
     if (type->kind == Kind::Int && value.type->kind == Kind::Real) return Emitted(Op::RealToInt, type, -1, Reg(value));
     if (type->kind == Kind::Int && value.type->kind == Kind::Bool) return {type, Reg(value)};
-    if (type->kind == Kind::Int && value.type->kind == Kind::Int && type->bytes < 8 && type->high < type->low) {
-        // Byte(300) is 44.
-        const int64_t half = type->isUnsigned ? 0 : int64_t(1) << (8 * type->bytes - 1);
-        const auto number = [&](int64_t n) { return Literal(IntSlot(n), &IntType); };
-        Value cut =
-            BinaryOf("and", BinaryOf("+", value, number(half), -1), number((int64_t(1) << 8 * type->bytes) - 1), -1);
-        cut = half ? BinaryOf("-", cut, number(half), -1) : cut;
-        cut.type = type;
-        return cut;
-    }
+    if (type->kind == Kind::Int && value.type->kind == Kind::Int) return Wrapped(value, type);
     if (type->kind == Kind::Class && value.type->kind == Kind::Class && !Inherits(value.type, type))
         return Emitted(Op::AsClass, type, -1, Reg(value), 0, PointerSlot(type));
     if (type->kind == Kind::Int && value.type->kind == Kind::Text) return Emitted(Op::Code, type, -1, Reg(value));
@@ -394,9 +399,8 @@ Generator::Value Generator::CallMethod(const Node& node) {
                            Emitted(Op::GetField, self.type->fields[i].type, -1, self.reg, 0, IntSlot(int64_t(i))));
     if (Basic() && self.type->kind == Kind::Record) return Load(PlaceOf(node));
     if (Basic()) return MemberInBasic(self, member.text, args, first);
-    if (!JavaScript() && self.type->kind != Kind::Any) {
-        Fail("'" + self.type->name + "' has no '" + member.text + "'");
-    }
+    if (const Function* const method = MethodOfValue(self.type, name)) return CallStatic(*method, args, first, &self);
+    if (!JavaScript() && self.type->kind != Kind::Any) Fail("'" + self.type->name + "' has no '" + member.text + "'");
     const size_t count = args.size() - first;
     if (count > 250) Fail("These are too many values");
     const uint16_t base = NewRegister(count + 2);
@@ -411,6 +415,17 @@ Generator::Value Generator::CallMethod(const Node& node) {
     line = node.line;
     Emit(Op::CallMethod, base, count, 0, TextLiteral(member.text).k);
     return {&AnyType, base, false, {}, true};
+}
+
+// JavaScript's "var from, to; Editor.GetSelection(from, to)" hands over nothing, and wants only the result.
+Generator::Value Generator::OrBeginning(const Value& value, const Type* type) {
+    if (value.type->kind != Kind::Any || type->kind > Kind::Text) return value;
+    const uint16_t result = Reg(value, NewRegister()), known = NewRegister();
+    Emit(Op::NeAK, known, result, 0, Null);
+    const size_t end = Emit(Op::JumpIf, known);
+    Emit(Op::Const, result, 0, 0, ToAny(type->kind == Kind::Text ? TextLiteral("").k : Slot{}, type));
+    Land(end);
+    return {&AnyType, result};
 }
 
 Generator::Value Generator::CallStatic(const Function& given, const std::vector<Node*>& args, size_t first,
@@ -464,7 +479,9 @@ Generator::Value Generator::CallStatic(const Function& given, const std::vector<
                 : nullptr;
         const bool variable = node.form == Form::Name || node.form == Form::Member || node.form == Form::Index ||
                               (element && !element->function);
-        if (!variable && !Loose() && !param.implied) Fail("'" + param.name + "' must be a variable");
+        // Only the first of the host's variables must be one: inc_(x, 5)
+        const bool follows = function.native.run && i > own && function.params[i - 1].reference;
+        if (!variable && !Loose() && !param.implied && !follows) Fail("'" + param.name + "' must be a variable");
         Back& back = variables[i];
         const Symbol* const symbol = node.form == Form::Name ? FindExact(node.text) : nullptr;
         const bool constant = !variable || (param.implied && !Basic()) ||
@@ -486,14 +503,16 @@ Generator::Value Generator::CallStatic(const Function& given, const std::vector<
             if (!Loose() && back.place.type != param.type && back.place.type->kind != Kind::Any && !open &&
                 back.place.type->kind != param.type->kind)
                 Fail("'" + param.name + "' must be a variable of the type '" + param.type->name + "'");
-            back.reg = RegOf(Load(back.place), param.type, NewRegister());
+            Value given = Load(back.place);
+            if (JavaScript() && function.native.run) given = OrBeginning(given, param.type);
+            back.reg = RegOf(given, param.type, NewRegister());
         }
     }
 
     const uint16_t base = NewRegister(std::max<size_t>(function.params.size(), 1) + function.captured.size());
     if (self) {
         Reg(*self, base);
-        if (!function.frees && !function.self) Emit(Op::NilCheck, base);
+        if (self->type->kind == Kind::Host && !function.frees) Emit(Op::NilCheck, base);
     }
     for (size_t i = own; i < function.params.size(); i++) {
         const Function::Param& param = function.params[i];

@@ -35,8 +35,26 @@ Generator::Value Generator::FromOrdinal(const Value& number, const Type* type) {
         return number.literal && number.k.i >= 0 && number.k.i < 0x110000
                    ? TextLiteral(LetterText(unsigned(number.k.i)))
                    : Emitted(Op::Letter, type, -1, Reg(number));
+    if (type->kind == Kind::Int) return Wrapped(number, type);
     Value value = number;
-    if (type->kind == Kind::Int || type->kind == Kind::Bool) value.type = type;
+    if (type->kind == Kind::Bool) value.type = type;
+    return value;
+}
+
+// Byte(300) is 44.
+Generator::Value Generator::Wrapped(Value value, const Type* type) {
+    const auto [low, high] = BoundsOf(value.type);
+    const auto [first, last] = BoundsOf(type);
+    if (type->high >= type->low || (low >= first && high <= last)) {
+        value.type = type;
+        return value;
+    }
+    const int64_t half = type->isUnsigned ? 0 : int64_t(1) << (8 * type->bytes - 1);
+    const auto number = [&](int64_t n) { return Literal(IntSlot(n), &IntType); };
+    if (half) value = BinaryOf("+", value, number(half), -1);
+    value = BinaryOf("and", value, number((int64_t(1) << 8 * type->bytes) - 1), -1);
+    if (half) value = BinaryOf("-", value, number(half), -1);
+    value.type = type;
     return value;
 }
 
@@ -186,6 +204,19 @@ void Generator::SetLengths(uint16_t array, const Type* type, const std::vector<u
     Land(end);
 }
 
+// FillChar(a, SizeOf(a), x), whose elements are single bytes.
+void Generator::FillWith(const Value& array, const Value& with) {
+    const Type* const element = array.type->element;
+    const uint16_t value = RegOf(FromOrdinal(Ordinal(with), element), element), index = NewRegister(2);
+    Emit(Op::Const, index, 0, 0, IntSlot(array.type->low));
+    Emit(Op::Const, index + 1u, 0, 0, IntSlot(array.type->high + 1));
+    const size_t start = Here(), end = Emit(Op::JumpLtI, index, index + 1u);
+    Emit(Op::SetItem, array.reg, index, value);
+    Emit(Op::AddIK, index, index, 0, IntSlot(1));
+    JumpTo(start);
+    Land(end);
+}
+
 int64_t Generator::SizeOf(const Type* type) const {
     if (type->kind == Kind::Fixed) return (type->high - type->low + 1) * SizeOf(type->element);
     if (type->kind == Kind::Record) {
@@ -196,11 +227,13 @@ int64_t Generator::SizeOf(const Type* type) const {
     return type->kind == Kind::Bool || type == &CharType ? 1 : type->bytes;
 }
 
+static constexpr std::string_view Typed[] = {
+    "length",   "high",       "low", "setlength", "inc",  "dec", "ord", "succ",   "pred",     "include", "exclude",
+    "assigned", "freeandnil", "new", "sizeof",    "copy", "str", "val", "concat", "fillchar", "(wide)",  "dispose"};
+constinit const std::span<const std::string_view> TypedRoutines = Typed;
+
 bool Generator::PascalRoutine(const Node& node, const std::string& name, Value& result) {
-    static constexpr std::string_view known[] = {
-        "length",   "high",       "low", "setlength", "inc",  "dec", "ord", "succ",   "pred",     "include", "exclude",
-        "assigned", "freeandnil", "new", "sizeof",    "copy", "str", "val", "concat", "fillchar", "(wide)",  "dispose"};
-    if (std::find(std::begin(known), std::end(known), name) == std::end(known)) return false;
+    if (std::find(std::begin(Typed), std::end(Typed), name) == std::end(Typed)) return false;
     const size_t count = node.form == Form::Call ? node.kids.size() - 1 : 0;
     if (!count) Fail("'" + name + "' needs a value");
     const Node& first = *node.kids[1];
@@ -274,6 +307,10 @@ bool Generator::PascalRoutine(const Node& node, const std::string& name, Value& 
         const Kind kind = place.type->kind;
         if (name == "fillchar") {  // used to begin anew
             const Value with = count == 3 ? Evaluate(*node.kids[3]) : Value{};
+            if (kind == Kind::Fixed && SizeOf(place.type->element) == 1) {
+                FillWith(Load(place), with);
+                return true;
+            }
             if (!with.literal || with.k.i || (kind != Kind::Fixed && kind != Kind::Record))
                 Fail("'FillChar' can only empty records and arrays with bounds: FillChar(a, SizeOf(a), 0)");
             Store(place, Emitted(Op::New, place.type, -1, 0, 0, PointerSlot(place.type)));

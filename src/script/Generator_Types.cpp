@@ -34,6 +34,7 @@ const Type* Generator::FindType(Program& program, const Scope* locals, const std
                  {"double", &RealType},
                  {"extended", &RealType},
                  {"real", &RealType},
+                 {"float", &RealType},
                  {"single", &Single},
                  {"currency", &RealType},
                  {"boolean", &BoolType},

@@ -31,6 +31,7 @@ Generator::Value Generator::Convert(Value value, const Type* type, int wanted) {
     const Kind from = value.type->kind, to = type->kind;
     if (Basic() && value.type == &DateType && to == Kind::Text) return Library("(datetext)", {value});
     if (Basic() && from == Kind::Class && to == Kind::Text) return Convert(Convert(value, &AnyType), type, wanted);
+    if (module.language == Language::Pascal && from == Kind::Int && to == Kind::Int) return Wrapped(value, type);
     if (value.type == type || (from == to && from != Kind::Host && from != Kind::Class && from != Kind::ClassOf &&
                                from != Kind::Pointer && from != Kind::Array && !IsCopied(type)))
         return value;
@@ -260,6 +261,11 @@ Generator::Value Generator::BinaryOf(const std::string& sign, Value a, Value b, 
         const Op op = pick({{"div", Op::DivI}, {"mod", Op::ModI}, {"shl", Op::ShlI}, {"shr", Op::ShrI}});
         return Calculated(op, &IntType, wanted, Convert(a, &IntType), Convert(b, &IntType));
     }
+    const auto odd = [](Kind kind) { return kind == Kind::Text || kind == Kind::Real; };
+    if (module.language == Language::Pascal &&
+        ((is({"and", "or"}) && (odd(x) || odd(y))) ||
+         (comparison && (x == Kind::Bool) != (y == Kind::Bool) && x != Kind::Any && y != Kind::Any)))
+        Fail("Comparisons need brackets beside 'and' and 'or': (a > 1) and (b < 2)");
     if (is({"and", "or", "xor"})) {
         if (Basic() && (x == Kind::Any || y == Kind::Any)) return Bits(sign, a, b);
         if (x == Kind::Bool || y == Kind::Bool) {

@@ -26,6 +26,7 @@ double RandomNumber();  // from 0 to below 1
 void SeedRandom(uint64_t seed);
 
 // The source of the classes that users of Pascal know; Basic has them as well.
+extern const std::string_view PascalRoutines;                // beside RegisterPascal
 extern const std::string_view StandardClasses, ListClasses;  // the second: for scripts that mention TList and the like
 // What the generic class is made from; empty when there is none of this name.
 std::string GenericSource(std::string_view name);

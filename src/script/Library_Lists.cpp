@@ -29,7 +29,7 @@ type
     function GetValue(const Name: string): string;
     procedure SetValue(const Name, s: string);
     function GetFromIndex(Index: integer): string;
-    function Joined(Mark: char): string;
+    function Joined(Mark: char; Strict: boolean): string;
     procedure Split(const s: string; Mark: char; Strict: boolean);
     function Compare(const a, b: string): integer;
     procedure Check(Index: integer);
@@ -283,13 +283,13 @@ begin
   if Copy(rest, Length(rest), 1) = #10 then SetLength(rest, Length(rest) - 1) else if rest = '' then Exit;
   Split(rest, #10, true);
 end;
-function TStrings.Joined(Mark: char): string;
+function TStrings.Joined(Mark: char; Strict: boolean): string;
 var s: string;
 begin
   Result := '';
   for var i := 0 to Count - 1 do begin
     s := FItems[i];
-    if ((s = '') and (Count = 1)) or (Pos(Mark, s) > 0) or (Pos('"', s) > 0) or ((Pos(' ', s) > 0) and not StrictDelimiter) then
+    if ((s = '') and (Count = 1)) or (Pos(Mark, s) > 0) or (Pos('"', s) > 0) or ((Pos(' ', s) > 0) and not Strict) then
       s := '"' + StringReplace(s, '"', '""') + '"';
     if i > 0 then Result := Result + Mark;
     Result := Result + s;
@@ -318,7 +318,7 @@ begin
 end;
 function TStrings.GetCommaText: string;
 begin
-  Result := Joined(',');
+  Result := Joined(',', false);
 end;
 procedure TStrings.SetCommaText(const s: string);
 begin
@@ -327,7 +327,7 @@ begin
 end;
 function TStrings.GetDelimited: string;
 begin
-  Result := Joined(Delimiter);
+  Result := Joined(Delimiter, StrictDelimiter);
 end;
 procedure TStrings.SetDelimited(const s: string);
 begin

@@ -534,6 +534,7 @@ void RegisterPascal(TScriptCompiler& compiler) {
                                std::chrono::steady_clock::now().time_since_epoch())
                                .count());
         }>());
+    compiler.RegisterAlias("pascal:dateserial", "basic:dateserial");
     for (const char* const name : {"date", "time"})
         compiler.RegisterAlias(string("pascal:") + name, string("basic:") + name);
     for (const char* const name : {"year", "month", "day", "hour", "minute", "second"})

@@ -4,7 +4,52 @@
 
 namespace script {
 
+// What is missing in front of the next word belongs to the line before it.
+void PascalParser::Expect(std::string_view text) {
+    const Token& last = now[-1];
+    if (text != ";" || Is(";") || now == tokens.data()) return Parser::Expect(text);
+    if (Is(",") && last.kind == TokenKind::Int && now[1].kind == TokenKind::Int)
+        Fail("Numbers are written with a point: " + last.text + "." + now[1].text);
+    if (Is(".") && last.text == "end")
+        Fail("'end.' ends the whole script, but a 'begin' is still open: routines and blocks end with 'end;'");
+    if (now->line > last.line) throw Error("';' is missing at the end of this line", last.line);
+    Parser::Expect(text);
+}
+
 void PascalParser::Run() {
+    try {
+        Script();
+    } catch (const Error& error) {
+        if (const std::string hint = ForeignSign(error.line); !hint.empty()) throw Error(hint, error.line);
+        throw;
+    }
+}
+
+// Who knows other languages writes their signs.
+std::string PascalParser::ForeignSign(int line) const {
+    static constexpr struct {
+        std::string_view first, second, hint;
+    } signs[] = {{"=", "=", "'==' is written '=' in Pascal"},
+                 {"!", "=", "'!=' is written '<>' in Pascal"},
+                 {"!", "", "'!' is written 'not' in Pascal"},
+                 {"&", "&", "'&&' is written 'and' in Pascal"},
+                 {"|", "|", "'||' is written 'or' in Pascal"},
+                 {"%", "", "'%' is written 'mod' in Pascal"},
+                 {"+", "+", "'x++' is written 'Inc(x)' in Pascal"},
+                 {"-", "-", "'x--' is written 'Dec(x)' in Pascal"},
+                 {"+", "=", "'x += 1' is written 'x := x + 1' in Pascal"},
+                 {"-", "=", "'x -= 1' is written 'x := x - 1' in Pascal"},
+                 {"*", "=", "'x *= 2' is written 'x := x * 2' in Pascal"},
+                 {"/", "=", "'x /= 2' is written 'x := x / 2' in Pascal"}};
+    for (size_t i = 0; i + 1 < tokens.size(); i++)
+        for (const auto& sign : signs)
+            if (tokens[i].line == line && tokens[i].kind == TokenKind::Sign && tokens[i].text == sign.first &&
+                (sign.second.empty() || (tokens[i + 1].text == sign.second && !tokens[i + 1].apart)))
+                return std::string(sign.hint);
+    return "";
+}
+
+void PascalParser::Script() {
     Node* const root = module.root = New(Form::Block);
     if (Accept("program") || Accept("unit")) {
         Name();
@@ -21,6 +66,7 @@ void PascalParser::Run() {
             do {
                 std::string unit = Name();
                 while (Accept(".")) unit = Name();  // System.SysUtils
+                if (IsStandardUnit(unit)) units.insert(unit);
                 root->kids.push_back(New(Form::Uses, {}, unit));
                 if (Accept("in")) Literal();
             } while (Accept(","));
@@ -42,7 +88,7 @@ void PascalParser::Run() {
 bool PascalParser::Declaration(Node* block) {
     if (Accept("var")) {
         do Variables(block, Form::Var, ";");
-        while (now->kind == TokenKind::Name && !Starts());
+        while (now->kind == TokenKind::Name && !Starts() && (now[1].text == "," || now[1].text == ":"));
         return true;
     }
     if (Accept("const") || Accept("resourcestring")) {
@@ -170,7 +216,8 @@ Node* PascalParser::Function(bool header) {
     }
     Parameters(function);
     if (result) {
-        Expect(":");
+        if (!Is(":")) Fail("A function needs the type of its result: 'function " + function->entry + ": integer;'");
+        Next();
         function->type = Type();
     }
     function->flag = constructor;
@@ -203,7 +250,9 @@ Node* PascalParser::Function(bool header) {
     }
     if (inInterface || (!Is("begin") && !Is("var") && !Is("const") && !Is("type") && !Is("label") && !IsRoutine()))
         return function;  // has its body later, or an error that shows when it is called
+    const std::string outer = std::exchange(this->function, result ? function->text : "");
     function->kids.back() = Body();
+    this->function = outer;
     Expect(";");
     return function;
 }
@@ -235,8 +284,28 @@ void PascalParser::TakeInline(Node* block) {
     inlined.clear();
 }
 
+// Constants with a type that the script changes.
+void PascalParser::FindVariables() {
+    std::set<std::string_view> changed;
+    for (const Node& node : module.nodes) {
+        const Node* target = node.form == Form::Assign ? node.kids[0] : nullptr;
+        if (node.form == Form::Call && node.kids.size() > 1 && node.kids[0]->form == Form::Name &&
+            (node.kids[0]->text == "inc" || node.kids[0]->text == "dec"))
+            target = node.kids[1];
+        if (target && target->form == Form::Name) changed.insert(target->text);
+    }
+    for (Node& node : module.nodes)
+        if (node.form == Form::Const && node.type) node.flag = changed.contains(node.text);
+}
+
 Node* PascalParser::Variable() {
     Node* const node = New(Form::Name, {}, Name());
+    if (Is(".") && units.contains(node->text)) {  // "Math.Max"
+        Next();
+        return Variable();
+    }
+    // "Result" under its old name: "Sum.X := 1"
+    if (node->text == function && (Is(".") || Is("[") || Is("^"))) node->text = "result";
     if (Is("<") && !GenericSource(node->text).empty()) node->text = Generic(node->text);
     for (size_t i = renamed.size(); i--;)
         if (renamed[i].first == node->text) {
@@ -264,6 +333,7 @@ Node* PascalParser::InlineVariables() {
 void ParsePascal(Module& module, std::string_view source) {
     PascalParser parser(module, source);
     parser.Run();
+    parser.FindVariables();
     CheckDepth(module);
 }
 

@@ -10,9 +10,14 @@ class PascalParser : Parser {
 public:
     using Parser::Parser;
     void Run();
+    void FindVariables();
     void Header() { module.root = Function(true); }
 
 private:
+    void Script();
+    void Expect(std::string_view text);
+    std::string ForeignSign(int line) const;
+
     // Declarations
     bool IsRoutine() const { return Is("procedure") || Is("function") || Is("constructor") || Is("destructor"); }
     bool Starts() const;
@@ -65,6 +70,8 @@ private:
     void TakeInline(Node* block);
     Node* Variable();  // or anything else with a name
 
+    std::set<std::string> units{"system"};  // of the library, as the script names them
+    std::string function;                   // the one that is read
     bool inInterface = false;
     std::set<std::string> made;  // of generic classes
     std::vector<Node*> inlined;  // those of the routine that is read

@@ -8,7 +8,10 @@ Node* PascalParser::Statements(std::initializer_list<std::string_view> ends) {
     for (;;) {
         for (const std::string_view end : ends)
             if (Is(end)) return block;
-        if (Accept(";")) continue;
+        if (Accept(";")) {
+            if (Is("else")) Fail("There must be no ';' in front of 'else'");
+            continue;
+        }
         if (now->kind == TokenKind::End)
             Fail("'" + std::string(*ends.begin()) + "' is missing at the end of the script");
         if ((now->kind == TokenKind::Name || now->kind == TokenKind::Int) && now[1].text == ":") {
@@ -109,6 +112,7 @@ Node* PascalParser::Statement() {
         Next();
         return Put(start, Form::Goto, {});
     }
+    if (Is("return") && now[1].kind != TokenKind::Sign) Fail("A function gives back its value with 'Result := ...;'");
     Node* const target = Expression();
     if (Accept(":=")) return Put(start, Form::Evaluate, {New(Form::Assign, {target, Expression()}, "=")});
     if (target->form == Form::Binary)
@@ -122,6 +126,7 @@ Node* PascalParser::With() {
     const Deeper deeper(*this);
     Node* const with = New(Form::With, {}, "(with " + std::to_string(module.nodes.size()) + ")");
     Node* const object = Expression();
+    if (object->form == Form::Name && object->text == function) object->text = "result";
     if (!Is(",")) Expect("do");
     with->kids = {object, Accept(",") ? With() : Statement()};
     return with;

@@ -112,7 +112,7 @@ TScriptCompiler::~TScriptCompiler() = default;
 
 void TScriptCompiler::Reset() {
     Program = std::make_shared<script::Program>();
-    HasLists = false;
+    HasLists = HasPascal = false;
     Modules.clear();
     Read.clear();
     Errors.clear();
@@ -261,6 +261,10 @@ void TScriptCompiler::CompileModule(const TSource& source, std::vector<std::stri
             CompileModule(unit, open);
         }
         open.pop_back();
+        if (!HasPascal && source.Language == Language::Pascal) {
+            HasPascal = true;
+            CompileStandard(PascalRoutines);
+        }
         const auto mentions = [&](std::string_view name) { return Lower(source.Text).find(name) != std::string::npos; };
         if (!HasLists && source.Language != Language::JavaScript &&
             (mentions("tstring") || mentions("tlist") || mentions("tobjectlist"))) {

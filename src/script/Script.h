@@ -108,7 +108,7 @@ private:
     const script::Type* TypeOf(int type) const;
     script::Function* Declare(int level, const std::string& header, const script::NativeRoutine& routine);
 
-    bool HasLists = false;
+    bool HasLists = false, HasPascal = false;  // parts of the library that only some scripts need
     std::shared_ptr<script::Program> Program;
     std::vector<TSource> Modules, Read;  // Read: all that was compiled, with the units
     std::vector<script::Message> Errors;
