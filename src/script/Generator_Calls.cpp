@@ -190,7 +190,12 @@ const Symbol* Generator::Qualified(const Node& member) {
 
 const HostClass::Member& Generator::MemberOf(const Type* type, const std::string& name) {
     const auto found = type->host->members.find(Lower(name));
-    if (found == type->host->members.end()) Fail("'" + type->name + "' has no '" + name + "'");
+    if (found == type->host->members.end()) {
+        for (const auto& [known, member] : type->host->members)
+            if (Resembles(Lower(name), known))
+                Fail("'" + type->name + "' has no '" + name + "'; is '" + known + "' meant?");
+        Fail("'" + type->name + "' has no '" + name + "'");
+    }
     return found->second;
 }
 

@@ -207,7 +207,8 @@ void Generator::SetLengths(uint16_t array, const Type* type, const std::vector<u
 // FillChar(a, SizeOf(a), x), whose elements are single bytes.
 void Generator::FillWith(const Value& array, const Value& with) {
     const Type* const element = array.type->element;
-    const uint16_t value = RegOf(FromOrdinal(Ordinal(with), element), element), index = NewRegister(2);
+    const uint16_t value = RegOf(FromOrdinal(Convert(Ordinal(with), &IntType), element), element),
+                   index = NewRegister(2);
     Emit(Op::Const, index, 0, 0, IntSlot(array.type->low));
     Emit(Op::Const, index + 1u, 0, 0, IntSlot(array.type->high + 1));
     const size_t start = Here(), end = Emit(Op::JumpLtI, index, index + 1u);
@@ -307,7 +308,7 @@ bool Generator::PascalRoutine(const Node& node, const std::string& name, Value& 
         const Kind kind = place.type->kind;
         if (name == "fillchar") {  // used to begin anew
             const Value with = count == 3 ? Evaluate(*node.kids[3]) : Value{};
-            if (kind == Kind::Fixed && SizeOf(place.type->element) == 1) {
+            if (count == 3 && kind == Kind::Fixed && SizeOf(place.type->element) == 1) {
                 FillWith(Load(place), with);
                 return true;
             }

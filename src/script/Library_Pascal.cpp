@@ -516,6 +516,8 @@ void RegisterPascal(TScriptCompiler& compiler) {
             if (high < low) std::swap(low, high);
             return low + int64_t(RandomNumber() * double(high - low));
         }>());
+    hidden("(seedrandom)", "procedure SeedRandom(Seed: integer);",
+           Native<[](int64_t seed) { SeedRandom(uint64_t(seed)); }>());
     add("function RandG(Mean, Deviation: double): double;", Native<&Bell>());
     add("function Sum(const Values: array of double): double;", Direct<&Summarized<Sum>>());
     add("function Mean(const Values: array of double): double;", Direct<&Summarized<Mean>>());

@@ -5,6 +5,8 @@
 namespace script {
 
 const std::string_view PascalRoutines = R"(
+const
+  sLineBreak = #13#10;
 function EncodeDate(Year, Month, Day: integer): TDateTime;
 begin
   Result := DateSerial(Year, Month, Day);
@@ -39,9 +41,41 @@ function DaysBetween(A, B: TDateTime): integer;
 begin
   Result := Trunc(Abs(A - B));
 end;
+function DayOfTheWeek(Date: TDateTime): integer;
+begin
+  Result := (Floor(Date) + 5) mod 7 + 1;
+end;
+function IsLeapYear(Year: integer): boolean;
+begin
+  Result := MonthOf(DateSerial(Year, 2, 29)) = 2;
+end;
+function DaysInAMonth(Year, Month: integer): integer;
+begin
+  Result := DayOf(DateSerial(Year, Month + 1, 0));
+end;
+function IncMonth(Date: TDateTime; Count: integer = 1): TDateTime;
+var
+  First: TDateTime;
+begin
+  First := DateSerial(YearOf(Date), MonthOf(Date) + Count, 1);
+  Result := First + Min(DayOf(Date), DaysInAMonth(YearOf(First), MonthOf(First))) - 1 + Frac(Date);
+end;
 function IncDay(Date: TDateTime; Count: integer = 1): TDateTime;
 begin
   Result := Date + Count;
+end;
+
+function CharInSet(Letter: char; const Letters: set of char): boolean;
+begin
+  Result := Letter in Letters;
+end;
+procedure DivMod(Value, By: integer; var Whole, Rest: integer);
+var
+  Given: integer;
+begin
+  Given := Value;
+  Whole := Given div By;
+  Rest := Given mod By;
 end;
 
 function IndexStr(const s: string; const List: array of string): integer;

@@ -114,6 +114,8 @@ Node* PascalParser::Statement() {
     }
     if (Is("return") && now[1].kind != TokenKind::Sign) Fail("A function gives back its value with 'Result := ...;'");
     Node* const target = Expression();
+    if (target->form == Form::Name && target->text == "randseed" && Accept(":="))  // the same melody each time
+        return Put(start, Form::Evaluate, {New(Form::Call, {New(Form::Name, {}, "(seedrandom)"), Expression()})});
     if (Accept(":=")) return Put(start, Form::Evaluate, {New(Form::Assign, {target, Expression()}, "=")});
     if (target->form == Form::Binary)
         Fail(target->text == "==" ? "'=' compares: to change something, write ':='"

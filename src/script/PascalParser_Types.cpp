@@ -30,6 +30,8 @@ Node* PascalParser::Type() {
         return type;
     }
     if (Accept("class")) return Class();
+    if (Is("object") && now[1].text != ";" && now[1].text != ")")
+        Fail("'object' is now 'class', whose objects begin with 'Create': Ball := TBall.Create;");
     if (Accept("interface")) return Interface();
     if (Accept("^")) return New(Form::PointerType, {Type()});
     if (Accept("set")) {

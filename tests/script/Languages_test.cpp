@@ -136,6 +136,18 @@ TEST_F(Languages, NoDamagedScriptHarmsTheHost) {
          "Print(q.x); gd[b].Reverse; gd.Remove(a); for gp in gd do gp.Value.Free; "
          "li := TList.Create; li.Add(o); li.Add(st); li.Insert(1, nil); Print(t(li[0]).g); li.Remove(st); try "
          "Print(TStringList(li[0]).Count) except on z: EInvalidCast do Print(z.Message) end; li.Free; end.\n"},
+        {Language::Pascal,
+         "uses Math; type r = record s: string; b: byte; f: array[1..4] of boolean; end;\n"
+         "const g: array[0..1] of string = ('x', 'y'); h: string = 'h'; function v(n: integer): r; const c: integer = "
+         "0; "
+         "t: array of string = ('a', 'b', 'c'); o: r = (s: 's'; b: 300); procedure w(q: string); begin Inc(c); h := h "
+         "+ "
+         "q + t[c mod 3]; end; begin w(t[0]); v.s := h + o.s; v.b := n * 200; o.s := v.s; FillChar(v.f, 4, true); with "
+         "v "
+         "do s := s.ToUpper.Replace('A', 'bb') + b.ToString; t := v.s.Split(['B', 'b']); end;\n"
+         "var i: byte; c: char; l: array['a'..'c'] of char; begin i := 250; repeat Inc(i); Print(v(i).s.Substring(2, "
+         "i).Length); until i < 9; FillChar(l, 3, 'x'); for c in l do Print(g[Math.Min(1, i)] + c + h.PadLeft(i)); "
+         "Editor.GetSelection(i, 7 + i); if CharInSet(l['b'], ['a'..c]) then Print(i.ToString); end."},
         {Language::JavaScript,
          "var a = [3, 1, 2], o = {x: a, f: function(y) { return y + a.length; }}; a.sort((p, q) => p - q);\n"
          "for (var i = 0; i < 9; i++) { try { o.f(i); a[i % 4] = o; } catch (e) { a.push(e.message); } }\n"

@@ -29,6 +29,10 @@ TEST_F(PascalHabits, OldAndNewStylesWork) {
         {"var y, m, d: word; begin DecodeDate(EncodeDate(2024, 2, 28) + 2, y, m, d); Print(y * 10000 + m * 100 + d);"
          "Print(DayOfWeek(EncodeDate(2024, 3, 1))); EncodeDate(2023, 2, 29); end.",
          "20240301\n6\n1: There is no such date"},
+        {"var a, b: integer; begin RandSeed := 7; a := Random(1000); RandSeed := 7; Print(Random(1000) - a);"
+         "DivMod(17, 5, a, b); Print(a * 10 + b); Print(MonthOf(IncMonth(EncodeDate(2024, 1, 31))));"
+         "Print(CharInSet('b', ['a'..'c'])); end.",
+         "0\n32\n2\ntrue\n"},
         // The second variable of a host's routine may be a value.
         {"var x: integer; begin if Editor.GetSelection(x, 5) then Print(x); end.", "10\n"},
     };
@@ -53,6 +57,7 @@ TEST_F(PascalHabits, SlipsAreToldWithTheirRemedy) {
         {"function F(x: integer);\nbegin\nend;\nbegin\nend.", "1: A function needs the type of its result"},
         {"begin\n Print(Lenght('a'));\nend.", "2: 'lenght' is unknown; is 'length' meant?"},
         {"begin\n UperCase('a');\nend.", "2: 'upercase' is unknown; is 'uppercase' meant?"},
+        {"begin\n Editor.GetSampelAt(1, 0);\nend.", "2: 'TSample' has no 'getsampelat'; is 'getsampleat' meant?"},
         {"begin\n WriteLn('a');\nend.", "2: 'writeln' is unknown; 'ShowMessage' shows a text"},
     };
     for (const auto& one : cases) {
