@@ -49,6 +49,16 @@ string Replaced(string_view text, string_view what, string_view with) {
         result.append(text.substr(0, at)).append(with);
     return result.append(text);
 }
+string Backwards(string_view text) {
+    string result;
+    for (size_t end = text.size(); end;) {
+        size_t start = end - 1;
+        while (start && (text[start] & 0xC0) == 0x80) start--;
+        result += text.substr(start, end - start);
+        end = start;
+    }
+    return result;
+}
 double Root(double x) {
     return x < 0 ? throw Error("There is no square root of a negative number") : std::sqrt(x);
 }

@@ -16,6 +16,7 @@ std::string Part(std::string_view text, int64_t index, int64_t count);
 int64_t PositionOf(std::string_view part, std::string_view text);  // 0: isn't in it
 void SetTextLength(std::string& text, int64_t length);
 std::string Replaced(std::string_view text, std::string_view what, std::string_view with);
+std::string Backwards(std::string_view text);
 double Number(std::string_view text);  // these raise when it is none
 int64_t Whole(std::string_view text);
 double Root(double x);  // these two raise where there is none

@@ -47,16 +47,6 @@ string Replace(string_view text, string_view what, string_view with, int64_t sta
     }
     return result.append(rest.substr(at));
 }
-string Reversed(string_view text) {
-    string result;
-    for (size_t end = text.size(); end;) {
-        size_t start = end - 1;
-        while (start && (text[start] & 0xC0) == 0x80) start--;
-        result += text.substr(start, end - start);
-        end = start;
-    }
-    return result;
-}
 string Repeated(int64_t count, Slot what) {
     const string letter =
         IsNumber(what) ? LetterText(unsigned(ToInteger(what.d) & 0x1FFFFF)) : string(LetterRange(ToText(what), 0, 1));
@@ -195,7 +185,7 @@ void RegisterBasicTexts(TScriptCompiler& compiler) {
     add("function Replace(Expression, Find, Replace: string; Start: integer = 1; Count: integer = -1; Compare: integer "
         "= 0): string;",
         Native<&Replace>(), "basic:replace");
-    add("function StrReverse(s: string): string;", Native<&Reversed>(), "basic:strreverse");
+    add("function StrReverse(s: string): string;", Native<&Backwards>(), "basic:strreverse");
     add("function StrComp(a, b: string; Compare: integer = 0): integer;", Native<&StrComp>(), "basic:strcomp");
     add("function Space(Count: integer): string;", Native<[](int64_t n) { return Repeated(n, RealSlot(' ')); }>(),
         "basic:space");

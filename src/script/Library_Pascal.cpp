@@ -197,16 +197,6 @@ string Quoted(string_view text) {
     string result(1, '\'');
     return result.append(Replaced(text, "'", "''")).append(1, '\'');
 }
-string Backwards(string_view text) {
-    string result;
-    for (size_t end = text.size(); end;) {
-        size_t start = end - 1;
-        while (start && (text[start] & 0xC0) == 0x80) start--;
-        result += text.substr(start, end - start);
-        end = start;
-    }
-    return result;
-}
 // Flags: 1 replaces all of them, 2 takes capitals for small letters.
 void ReplaceWith(Call& call) {
     const string_view text = View(call.args[0]), what = View(call.args[1]), with = View(call.args[2]);
