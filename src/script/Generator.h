@@ -186,6 +186,8 @@ private:
     Value Ordinal(const Value& value);
     Value FromOrdinal(const Value& number, const Type* type);
     Value Wrapped(Value value, const Type* type);
+    void CallOn(const Value& object, const Node& method);
+    Value NewObjectAt(const Type* pointer, const Node* constructor);
     void FillWith(const Value& array, const Value& with);
     Value Constructed(const Node& node, const Type* type);
     bool EachTyped(const Node& node);

@@ -561,7 +561,7 @@ Generator::Value Generator::CallStatic(const Function& given, const std::vector<
         EmitCall(function, base, exact, ofClass);
     body->next = std::max<size_t>(body->next, base + 1u);
     for (const Back& back : variables)
-        if (back.type && !back.direct) Store(back.place, {back.type, back.reg, false, {}, true});
+        if (back.type && !back.direct && !back.type->isValue) Store(back.place, {back.type, back.reg, false, {}, true});
     return {function.result, base, false, {}, true};
 }
 

@@ -143,9 +143,12 @@ void Generator::DeclareMethod(Type& type, const Node& node) {
     const bool ofObjects = above == details.members.end() &&  // every object has these
                            (node.text == "tostring" || node.text == "equals" || node.text == "gethashcode" ||
                             node.text == "afterconstruction" || node.text == "beforedestruction");
+    // Old Pascal says "virtual" each time.
+    const bool again = details.isStructure && node.number & Virtual && above != details.members.end() &&
+                       above->second.method && above->second.method->slot >= 0;
     if (node.number & Destructor) {
         function->slot = 0;
-    } else if (node.number & Override && !ofObjects) {
+    } else if (again || (node.number & Override && !ofObjects)) {
         const auto same = [&](const Function* old) {
             bool fits =
                 old->self == function->self && old->params.size() == function->params.size() &&

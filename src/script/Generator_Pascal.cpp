@@ -45,7 +45,8 @@ Generator::Value Generator::FromOrdinal(const Value& number, const Type* type) {
 Generator::Value Generator::Wrapped(Value value, const Type* type) {
     const auto [low, high] = BoundsOf(value.type);
     const auto [first, last] = BoundsOf(type);
-    if (type->high >= type->low || (low >= first && high <= last)) {
+    const bool whole = type->bytes >= 4 && !type->isUnsigned;  // "integer" has 64 bits in scripts
+    if (whole || type->high >= type->low || (low >= first && high <= last)) {
         value.type = type;
         return value;
     }
@@ -233,6 +234,23 @@ static constexpr std::string_view Typed[] = {
     "assigned", "freeandnil", "new", "sizeof",    "copy", "str", "val", "concat", "fillchar", "(wide)",  "dispose"};
 constinit const std::span<const std::string_view> TypedRoutines = Typed;
 
+// Calls the method that stands in New(P, Init(1)) or Dispose(P, Done).
+void Generator::CallOn(const Value& object, const Node& method) {
+    const Node& name = method.form == Form::Call ? *method.kids[0] : method;
+    if (!object.type->details || name.form != Form::Name) Fail("A method of the object is expected here");
+    Emit(Op::CheckObject, object.reg);
+    OfObject(object, name, method.kids, method.form == Form::Call ? 1 : method.kids.size());
+}
+
+Generator::Value Generator::NewObjectAt(const Type* pointer, const Node* constructor) {
+    if (pointer->kind != Kind::Pointer || !pointer->element || !pointer->fields.empty())
+        Fail("'New' needs a pointer to a record or an object");
+    const Value object{pointer->element,
+                       Emitted(Op::New, pointer->element, int(NewRegister()), 0, 0, PointerSlot(pointer->element)).reg};
+    if (constructor) CallOn(object, *constructor);
+    return {pointer, object.reg};
+}
+
 bool Generator::PascalRoutine(const Node& node, const std::string& name, Value& result) {
     if (std::find(std::begin(Typed), std::end(Typed), name) == std::end(Typed)) return false;
     const size_t count = node.form == Form::Call ? node.kids.size() - 1 : 0;
@@ -303,6 +321,8 @@ bool Generator::PascalRoutine(const Node& node, const std::string& name, Value& 
             Store(target, Library("strtointdef", {text, Literal(IntSlot(0), &IntType)}));
         else
             Store(target, Library("strtofloatdef", {text, Literal(RealSlot(0), &RealType)}));
+    } else if (const Type* const pointer = name == "new" ? NamedByValue(first) : nullptr) {  // P := New(PBall, Init(1))
+        result = NewObjectAt(pointer, count > 1 ? node.kids[2] : nullptr);
     } else {
         const Place place = PlaceOf(first);
         const Kind kind = place.type->kind;
@@ -343,6 +363,11 @@ bool Generator::PascalRoutine(const Node& node, const std::string& name, Value& 
             Store(place, Literal({}, &NilType));
         } else {
             if (kind != Kind::Pointer || !place.type->element) Fail("'" + name + "' needs a pointer");
+            if (count > 1 && name == "new") {
+                Store(place, NewObjectAt(place.type, node.kids[2]));
+                return true;
+            }
+            if (count > 1) CallOn({place.type->element, Reg(Load(place))}, *node.kids[2]);
             if (name == "dispose") return true;  // the memory is given back when nothing points to it
             const bool plain = !place.type->fields.empty();
             Store(place, Emitted(plain ? Op::NewInstance : Op::New, place.type, -1, 0, 0,

@@ -77,7 +77,10 @@ Generator::Value Generator::Convert(Value value, const Type* type, int wanted) {
         value.type = type;
         return value;
     }
-    if (from == Kind::Pointer && to == Kind::Pointer && value.type->element == type->element) {
+    if (from == Kind::Pointer && to == Kind::Pointer &&
+        (value.type->element == type->element ||
+         (value.type->element && type->element && value.type->element->isValue && type->element->isValue &&
+          Inherits(value.type->element, type->element)))) {
         value.type = type;
         return value;
     }

@@ -38,6 +38,7 @@ private:
     void Member(Node* type, int64_t& access);
     Node* Interface();
     Node* Class();
+    Node* Object();
     Node* Method();
     Node* Property();
 

@@ -30,8 +30,7 @@ Node* PascalParser::Type() {
         return type;
     }
     if (Accept("class")) return Class();
-    if (Is("object") && now[1].text != ";" && now[1].text != ")")
-        Fail("'object' is now 'class', whose objects begin with 'Create': Ball := TBall.Create;");
+    if (Is("object") && now[1].text != ";" && now[1].text != ")") return Object();
     if (Accept("interface")) return Interface();
     if (Accept("^")) return New(Form::PointerType, {Type()});
     if (Accept("set")) {
@@ -157,6 +156,17 @@ Node* PascalParser::Class() {
     type->flag = Is(";");
     if (type->flag) return type;
     Fields(type, "end");
+    return type;
+}
+
+// The classes of old Pascal: variables are the objects themselves, and a destructor is a method like any other.
+Node* PascalParser::Object() {
+    Next();
+    Node* const type = Class();
+    type->number = 1;
+    for (Node* const member : type->kids)
+        if (member->form == Form::Function && member->number & Destructor)
+            member->number = (member->number & ~Destructor) | Virtual;
     return type;
 }
 

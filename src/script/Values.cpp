@@ -230,6 +230,7 @@ Slot Heap::Copy(Slot value, const Type* type, int deep) {
     to->slots = from->slots;
     const Type* const element = type->element;
     if (element && element->kind <= Kind::Text) return {.o = to};
+    if (!element) type = from->type;  // may inherit from the other one
     for (size_t i = 0; i < to->slots.size(); i++)
         to->slots[i] = Copy(from->slots[i], element ? element : type->fields[i].type, std::max(deep - 1, 0));
     return {.o = to};
@@ -240,7 +241,8 @@ void Heap::CopyInto(Slot target, Slot value, const Type* type) {
     if (!target.o || !value.o) throw Error(Cause::Nil, "There is nothing here (nil)");
     std::vector<Slot>& to = static_cast<Items*>(target.o)->slots;
     const std::vector<Slot>& from = static_cast<const Items*>(value.o)->slots;
-    for (size_t i = 0; i < std::min(to.size(), from.size()); i++) {
+    const size_t known = type->kind == Kind::Fixed ? to.size() : type->fields.size();
+    for (size_t i = 0; i < std::min({to.size(), from.size(), known}); i++) {
         const Type* const part = type->kind == Kind::Fixed ? type->element : type->fields[i].type;
         if (IsCopied(part))
             CopyInto(to[i], from[i], part);

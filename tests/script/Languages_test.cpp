@@ -137,6 +137,18 @@ TEST_F(Languages, NoDamagedScriptHarmsTheHost) {
          "li := TList.Create; li.Add(o); li.Add(st); li.Insert(1, nil); Print(t(li[0]).g); li.Remove(st); try "
          "Print(TStringList(li[0]).Count) except on z: EInvalidCast do Print(z.Message) end; li.Free; end.\n"},
         {Language::Pascal,
+         "type p = ^t; t = object a: string; n: p; constructor i(s: string); procedure d(var o: t); virtual; "
+         "destructor "
+         "e; virtual; end; q = ^u; u = object(t) x: array[0..2] of string; r: q; procedure d(var o: t); virtual; end;\n"
+         "constructor t.i(s: string); begin a := s; end; procedure t.d(var o: t); begin o.a := o.a + a; Print(a); end; "
+         "destructor t.e; begin a := ''; end;\n"
+         "procedure u.d(var o: t); begin x[1] := a; inherited d(o); if o.n <> nil then o.n^.d(Self); Print(x[1]); "
+         "end;\n"
+         "var v: t; w: u; l: array[0..1] of p; k: q; m: t; begin v.i('v'); w.i('w'); w.d(v); v := w; m := v; New(k, "
+         "i('k')); l[0] := New(q, i('l')); l[1] := k; l[0]^.n := k; k^.n := New(p, i('n')); l[1]^ := l[0]^; "
+         "l[0]^.d(w); "
+         "l[1]^.d(l[0]^); k^.r := k; w := k^; w.r^.d(w); Dispose(l[0], e); v.d(m); end."},
+        {Language::Pascal,
          "uses Math; type r = record s: string; b: byte; f: array[1..4] of boolean; end;\n"
          "const g: array[0..1] of string = ('x', 'y'); h: string = 'h'; function v(n: integer): r; const c: integer = "
          "0; "

@@ -18,6 +18,18 @@ TEST_F(PascalHabits, OldAndNewStylesWork) {
          "procedure Q; begin Inc(Calls); end; begin Q; N := N + Calls; Print(T[Calls mod 2]); end;"
          "begin P; P; Print(N); end.",
          "b\na\n8\n"},
+        {"var l: longword; n: int64; i: integer; begin l := 4294967246; Print(l shr 1); n := l * 4; i := n; Print(i); "
+         "end.",
+         "2147483623\n17179868984\n"},
+        // The objects of old Pascal.
+        {"type P = ^T; T = object x: integer; constructor Init(n: integer); procedure Draw; virtual; destructor Done; "
+         "virtual; end; Q = ^U; U = object(T) y: string; procedure Draw; virtual; end;"
+         "constructor T.Init(n: integer); begin x := n; end; procedure T.Draw; begin Print(x); end;"
+         "destructor T.Done; begin Print('done'); end; procedure U.Draw; begin y := 'u'; inherited Draw; Print(y); end;"
+         "var a, b: T; c: U; d: P; procedure Move(var o: T); begin o.x := o.x + 1; o.Draw; end;"
+         "begin a.Init(1); b := a; b.x := 2; a.Draw; b.Draw; c.Init(3); Move(c); a := c; a.Draw;"
+         "d := New(Q, Init(5)); d^.Draw; Dispose(d, Done); New(d, Init(6)); d^.Draw; end.",
+         "1\n2\n4\nu\n4\n5\nu\ndone\n6\n"},
         {"var b: byte; w: word; s: shortint; c: cardinal; f: array[1..3] of boolean; begin b := 250; Inc(b, 10);"
          "w := 0; Dec(w); s := 100; s := s + 100; c := not c; FillChar(f, SizeOf(f), true);"
          "if f[3] then Print(Format('%d %d %d %d', [b, w, s, c])); end.",
