@@ -233,6 +233,35 @@ void Generator::DeclareConstant(const Node& node) {
     (body->main ? own : body->scope)[node.text] = {Symbol::Constant, 0, value.type, value.k};
 }
 
+// Basic's "Static" and Pascal's constants that change: global variables that only their routine knows, and that begin
+// with the script.
+void Generator::DeclareStatic(const Node& node, bool fixed) {
+    Body* const inner = body;
+    while (body->outer) body = body->outer;
+    const Scope around = body->scope;
+    for (const auto& [known, symbol] : inner->scope)  // its beginning may need constants of the routine
+        if (symbol.place == Symbol::Constant || symbol.place == Symbol::TypeName) body->scope[known] = symbol;
+    const std::string name = "(static " + std::to_string(program.globalCount) + ")";
+    try {
+        const Type* const type = node.type ? TypeOf(node.type) : &AnyType;
+        DeclareVariable(name, type);
+        if (node.kids[0]) {
+            Place place;
+            place.symbol = own.at(name);
+            place.type = type;
+            Store(place, EvaluateFor(type, *node.kids[0]));
+        }
+    } catch (...) {
+        body->scope = around;
+        body = inner;
+        throw;
+    }
+    body->scope = around;
+    body = inner;
+    own.at(name).fixed = fixed;
+    (body->main ? own : body->scope)[node.text] = own.at(name);
+}
+
 Function* Generator::Signature(Program& program, const Node& node,
                                const std::function<const Type*(const Node*)>& type) {
     Function& function = program.functions.emplace_back();

@@ -130,6 +130,7 @@ private:
     void DeclareVariable(const std::string& name, const Type* type, bool fixed = false);
     void Hoist(const Node* node);
     void DeclareConstant(const Node& node);
+    void DeclareStatic(const Node& node, bool fixed = false);
     void DeclareRoutine(const Node& node);
     void Compile(const Node& node, Function& function);
     Symbol ResultSymbol() const;
@@ -296,7 +297,6 @@ private:
     void OnError(const Node& node);
     void CountInBasic(const Node& node);
     bool IsStatic(const Node& node) const { return Basic() && node.form == Form::Var && node.number && !body->main; }
-    void DeclareStatic(const Node& node, bool fixed = false);
 
     // Variables and parts of them
     Place PlaceOf(const Node& node);

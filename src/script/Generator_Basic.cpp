@@ -199,34 +199,6 @@ Generator::Value Generator::CallMember(const Place& place, const Value* stored) 
     return {&AnyType, base, false, {}, true};
 }
 
-// "Static": a global variable that only its routine knows, and that begins with the script.
-void Generator::DeclareStatic(const Node& node, bool fixed) {
-    Body* const inner = body;
-    while (body->outer) body = body->outer;
-    const Scope around = body->scope;
-    for (const auto& [known, symbol] : inner->scope)  // its beginning may need constants of the routine
-        if (symbol.place == Symbol::Constant || symbol.place == Symbol::TypeName) body->scope[known] = symbol;
-    const std::string name = "(static " + std::to_string(program.globalCount) + ")";
-    try {
-        const Type* const type = node.type ? TypeOf(node.type) : &AnyType;
-        DeclareVariable(name, type);
-        if (node.kids[0]) {
-            Place place;
-            place.symbol = own.at(name);
-            place.type = type;
-            Store(place, EvaluateFor(type, *node.kids[0]));
-        }
-    } catch (...) {
-        body->scope = around;
-        body = inner;
-        throw;
-    }
-    body->scope = around;
-    body = inner;
-    own.at(name).fixed = fixed;
-    (body->main ? own : body->scope)[node.text] = own.at(name);
-}
-
 // A routine with "On Error" keeps where its statements begin and end; one with "GoSub" knows where to return to.
 void Generator::PrepareJumps(const std::vector<Node*>& nodes) {
     if (!Basic()) return;

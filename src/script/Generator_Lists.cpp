@@ -63,7 +63,12 @@ Generator::Value Generator::ArrayValue(const Node& node, const Type* type) {
 
 Generator::Value Generator::SetValue(const Node& node) {
     uint64_t bits[4] = {};
-    const auto number = [&](const Node& member) { return Convert(Ordinal(Evaluate(member)), &IntType); };
+    const auto number = [&](const Node& member) {
+        const Value value = Evaluate(member);
+        if (value.literal && value.type->kind == Kind::Text && LetterCount(View(value.k)) != 1)
+            Fail("A set holds only single letters; MatchStr(s, ['one', 'two']) looks for a text");
+        return Convert(Ordinal(value), &IntType);
+    };
     std::vector<std::pair<Value, Value>> later;
     for (const Node* const kid : node.kids) {
         const Value low = number(kid->form == Form::Range ? *kid->kids[0] : *kid);

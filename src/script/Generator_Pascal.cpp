@@ -84,6 +84,12 @@ Generator::Value Generator::Constructed(const Node& node, const Type* type) {
     return {type, result, false, {}, true};
 }
 
+// Whether a set can hold such values.
+static bool Counts(const Type* type) {
+    return type->kind == Kind::Int || type->kind == Kind::Bool || type == &CharType ||
+           (type->kind == Kind::Text && type->high >= type->low);
+}
+
 // "for x in ..." over a type, a set or an array, whose elements keep their types. Texts are left to the other way.
 bool Generator::EachTyped(const Node& node) {
     const Node& what = *node.kids[1];
@@ -97,14 +103,16 @@ bool Generator::EachTyped(const Node& node) {
         Count(*make(Form::Count, {node.kids[0], low, high, nullptr, node.kids[2]}));
         return true;
     }
-    const Type* const type = what.form == Form::SetOf ? &SetType : TypeOfValue(what);
+    const Type* type = what.form == Form::SetOf ? &SetType : TypeOfValue(what);
+    if (const Type* const one = TypeOfValue(*node.kids[0]); what.form == Form::SetOf && !Counts(one))
+        type = ArrayOf(program, one);  // for s in ['play', 'stop']
     const bool set = type->kind == Kind::Set;
     if (FindMember(type, "count") && (type->details->indexed || FindMember(type, "pairs"))) {
         EachOfObject(node);
         return true;
     }
     if (!set && type->kind != Kind::Array && type->kind != Kind::Fixed) return false;
-    const uint16_t list = Reg(Evaluate(what), NewRegister()), position = NewRegister(2);
+    const uint16_t list = Reg(EvaluateFor(type, what), NewRegister()), position = NewRegister(2);
     const size_t count = position + 1u;
     Emit(Op::Const, position, 0, 0, IntSlot(type->kind == Kind::Fixed ? type->low : 0));
     if (type->kind == Kind::Array)

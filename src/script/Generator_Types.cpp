@@ -181,7 +181,10 @@ const Type* Generator::TypeOf(const Node* node) {
         case Form::ValueType: {
             const Type* type = NamedByValue(*node->kids[0]);
             if (type) return type;
-            type = TypeOfValue(*node->kids[0]);
+            const Node& value = *node->kids[0];
+            if (node->flag && value.form == Form::SetOf && !value.kids.empty() && value.kids[0]->form != Form::Range)
+                return TypeOfValue(*value.kids[0]);
+            type = TypeOfValue(value);
             if (type->kind == Kind::Nil || type->kind == Kind::Void) Fail("This variable needs a type");
             if (!node->flag || type->kind == Kind::Any) return type;
             if (type->kind == Kind::Text) return &CharType;

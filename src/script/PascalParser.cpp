@@ -7,12 +7,13 @@ namespace script {
 // What is missing in front of the next word belongs to the line before it.
 void PascalParser::Expect(std::string_view text) {
     const Token& last = now[-1];
-    if (text != ";" || Is(";") || now == tokens.data()) return Parser::Expect(text);
-    if (Is(",") && last.kind == TokenKind::Int && now[1].kind == TokenKind::Int)
+    if (Is(text) || now == tokens.data()) return Parser::Expect(text);
+    if (Is("elseif") || Is("elsif") || Is("elif")) Fail(Found() + " is written 'else if' in Pascal");
+    if (text == ";" && Is(",") && last.kind == TokenKind::Int && now[1].kind == TokenKind::Int)
         Fail("Numbers are written with a point: " + last.text + "." + now[1].text);
-    if (Is(".") && last.text == "end")
+    if (text == ";" && Is(".") && last.text == "end")
         Fail("'end.' ends the whole script, but a 'begin' is still open: routines and blocks end with 'end;'");
-    if (now->line > last.line) throw Error("';' is missing at the end of this line", last.line);
+    if (now->line > last.line) throw Error("'" + std::string(text) + "' is missing at the end of this line", last.line);
     Parser::Expect(text);
 }
 
@@ -33,6 +34,8 @@ std::string PascalParser::ForeignSign(int line) const {
                  {"!", "=", "'!=' is written '<>' in Pascal"},
                  {"!", "", "'!' is written 'not' in Pascal"},
                  {"&", "&", "'&&' is written 'and' in Pascal"},
+                 {"&", "", "Texts are joined with '+' in Pascal"},
+                 {":", "=", "':=' is written without a blank"},
                  {"|", "|", "'||' is written 'or' in Pascal"},
                  {"%", "", "'%' is written 'mod' in Pascal"},
                  {"+", "+", "'x++' is written 'Inc(x)' in Pascal"},
@@ -44,7 +47,8 @@ std::string PascalParser::ForeignSign(int line) const {
     for (size_t i = 0; i + 1 < tokens.size(); i++)
         for (const auto& sign : signs)
             if (tokens[i].line == line && tokens[i].kind == TokenKind::Sign && tokens[i].text == sign.first &&
-                (sign.second.empty() || (tokens[i + 1].text == sign.second && !tokens[i + 1].apart)))
+                (sign.second.empty() ||
+                 (tokens[i + 1].text == sign.second && (!tokens[i + 1].apart || sign.first == ":"))))
                 return std::string(sign.hint);
     return "";
 }

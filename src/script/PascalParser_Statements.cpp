@@ -9,7 +9,7 @@ Node* PascalParser::Statements(std::initializer_list<std::string_view> ends) {
         for (const std::string_view end : ends)
             if (Is(end)) return block;
         if (Accept(";")) {
-            if (Is("else")) Fail("There must be no ';' in front of 'else'");
+            if (Is("else")) Fail("There must be no ';' in front of 'else'; several statements need 'begin' and 'end'");
             continue;
         }
         if (now->kind == TokenKind::End)
@@ -247,6 +247,7 @@ Node* PascalParser::Factor() {
         } else {
             for (const char* const word : {"then", "do", "of", "to", "end", "begin", "else", "until"})
                 if (Is(word)) Fail("A value is expected before " + Found());
+            if (now->kind != TokenKind::Name) Fail("A value is expected before " + Found());
             node = Variable();
         }
     }

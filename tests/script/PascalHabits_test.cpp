@@ -45,6 +45,9 @@ TEST_F(PascalHabits, OldAndNewStylesWork) {
          "DivMod(17, 5, a, b); Print(a * 10 + b); Print(MonthOf(IncMonth(EncodeDate(2024, 1, 31))));"
          "Print(CharInSet('b', ['a'..'c'])); end.",
          "0\n32\n2\ntrue\n"},
+        {"var s: string; c: char; begin for s in ['stop', 'play'] do Print(s); for c in ['b', 'a'] do Print(c);"
+         "for var x in [2.5, 1] do Print(x); if MatchStr(s, ['play']) then Print(1); end.",
+         "stop\nplay\na\nb\n2.5\n1\n1\n"},
         // The second variable of a host's routine may be a value.
         {"var x: integer; begin if Editor.GetSelection(x, 5) then Print(x); end.", "10\n"},
     };
@@ -67,6 +70,9 @@ TEST_F(PascalHabits, SlipsAreToldWithTheirRemedy) {
         {"function F(x: integer): integer;\nbegin\n return x;\nend;\nbegin\nend.",
          "3: A function gives back its value"},
         {"function F(x: integer);\nbegin\nend;\nbegin\nend.", "1: A function needs the type of its result"},
+        {"var s: string;\nbegin\n if s in ['play', 'stop'] then s := '';\nend.", "3: A set holds only single letters"},
+        {"begin\n if 1 = 1\n Print(1);\nend.", "2: 'then' is missing at the end of this line"},
+        {"var x: integer;\nbegin\n x : = 1;\nend.", "3: ':=' is written without a blank"},
         {"begin\n Print(Lenght('a'));\nend.", "2: 'lenght' is unknown; is 'length' meant?"},
         {"begin\n UperCase('a');\nend.", "2: 'upercase' is unknown; is 'uppercase' meant?"},
         {"begin\n Editor.GetSampelAt(1, 0);\nend.", "2: 'TSample' has no 'getsampelat'; is 'getsampleat' meant?"},
