@@ -179,6 +179,11 @@ const Symbol* Generator::Qualified(const Node& member) {
             if (const Symbol* const symbol = FindExact(owner.text + "." + member.text)) return symbol;
     if (Basic() && owner.form == Form::Name)  // of an enumeration
         if (const Symbol* const symbol = FindExact(owner.text + "." + member.text)) return symbol;
+    if (module.language == Language::Pascal && owner.form == Form::Name)  // the same: "TColor.Red"
+        if (const Symbol* const type = Find(owner.text), * const symbol = FindExact(member.text);
+            type && symbol && type->place == Symbol::TypeName && type->type->kind == Kind::Int &&
+            symbol->place == Symbol::Constant && symbol->type == type->type)
+            return symbol;
     if (owner.form != Form::Name || FindExact(owner.text)) return nullptr;
     const std::string name = Lower(owner.text) + "." + Lower(member.text);
     for (const char* const language : {Basic() ? "basic:" : "", ""})

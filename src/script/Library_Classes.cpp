@@ -6,9 +6,10 @@
 namespace script {
 
 bool IsStandardUnit(std::string_view name) {
-    static constexpr std::string_view units[] = {"system", "sysutils", "classes",  "math",      "strutils",
-                                                 "types",  "variants", "contnrs",  "dateutils", "windows",
-                                                 "forms",  "controls", "graphics", "dialogs",   "collections"};
+    static constexpr std::string_view units[] = {"system",   "sysutils", "classes",  "math",      "strutils",
+                                                 "types",    "variants", "contnrs",  "dateutils", "windows",
+                                                 "forms",    "controls", "graphics", "dialogs",   "collections",
+                                                 "defaults", "messages", "mmsystem", "crt"};
     return std::find(std::begin(units), std::end(units), name) != std::end(units);
 }
 

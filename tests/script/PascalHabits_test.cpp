@@ -48,6 +48,7 @@ TEST_F(PascalHabits, OldAndNewStylesWork) {
         {"var s: string; c: char; begin for s in ['stop', 'play'] do Print(s); for c in ['b', 'a'] do Print(c);"
          "for var x in [2.5, 1] do Print(x); if MatchStr(s, ['play']) then Print(1); end.",
          "stop\nplay\na\nb\n2.5\n1\n1\n"},
+        {"type c = (red, blue); var e: c; begin e := c.blue; if e in [c.blue] then Print(Ord(c.blue)); end.", "1\n"},
         // The second variable of a host's routine may be a value.
         {"var x: integer; begin if Editor.GetSelection(x, 5) then Print(x); end.", "10\n"},
     };
