@@ -237,9 +237,10 @@ int64_t Generator::SizeOf(const Type* type) const {
     return type->kind == Kind::Bool || type == &CharType ? 1 : type->bytes;
 }
 
-static constexpr std::string_view Typed[] = {
-    "length",   "high",       "low", "setlength", "inc",  "dec", "ord", "succ",   "pred",     "include", "exclude",
-    "assigned", "freeandnil", "new", "sizeof",    "copy", "str", "val", "concat", "fillchar", "(wide)",  "dispose"};
+static constexpr std::string_view Typed[] = {"length",     "high",     "low",    "setlength", "inc",     "dec",
+                                             "ord",        "succ",     "pred",   "include",   "exclude", "assigned",
+                                             "freeandnil", "new",      "sizeof", "copy",      "str",     "val",
+                                             "concat",     "fillchar", "(wide)", "delete",    "insert",  "dispose"};
 constinit const std::span<const std::string_view> TypedRoutines = Typed;
 
 // Calls the method that stands in New(P, Init(1)) or Dispose(P, Done).
@@ -265,6 +266,20 @@ bool Generator::PascalRoutine(const Node& node, const std::string& name, Value& 
     if (!count) Fail("'" + name + "' needs a value");
     const Node& first = *node.kids[1];
     if (name == "copy" && TypeOfValue(first)->kind != Kind::Array) return false;
+    if (name == "delete" || name == "insert") {
+        const bool insert = name == "insert";
+        if (count < 2 || TypeOfValue(*node.kids[insert ? 2 : 1])->kind != Kind::Array) return false;
+        if (count < 3) Fail("'" + name + "' needs three values");
+        const Place place = PlaceOf(*node.kids[insert ? 2 : 1]);
+        Node added = node;
+        added.kids = {node.kids[1]};
+        const Value with = insert ? ArrayValue(added, place.type) : Literal(Null, &AnyType);
+        const Value index = Evaluate(*node.kids[insert ? 3 : 2]);
+        const Value gone = insert ? Literal(IntSlot(0), &IntType) : Evaluate(*node.kids[3]);
+        Store(place, Convert(Library("(splice)", {Load(place), index, gone, with}), place.type));
+        result = {};
+        return true;
+    }
     const auto second = [&] {
         if (count < 2) Fail("'" + name + "' needs two values");
         return Evaluate(*node.kids[2]);

@@ -135,6 +135,11 @@ Generator::Value Generator::Binary(const Node& node, int wanted) {
         left.reg = Reg(left, NewRegister());
         left.fresh = true;
     }
+    if (left.type->kind == Kind::Array && node.text == "+" && module.language == Language::Pascal) {
+        const Value right = Convert(EvaluateFor(left.type, *node.kids[1]), left.type);
+        return Convert(Library("(splice)", {left, Literal(IntSlot(INT64_MAX), &IntType), Literal({}, &IntType), right}),
+                       left.type);
+    }
     const Value right = Evaluate(*node.kids[1]);
     line = node.line;
     return BinaryOf(node.text, left, right, wanted);

@@ -261,6 +261,24 @@ void CopyArray(Call& call) {
     call.args[0] = made;
 }
 
+// The array with other elements in place of some: what is left out is a Delete, what is added an Insert or "+".
+void Splice(Call& call) {
+    const auto *const from = As<Items>(call.args[0]), *const with = As<Items>(call.args[3]);
+    const Type* const type = from ? from->type : with ? with->type : nullptr;
+    if (!type) return;
+    const size_t size = from ? from->slots.size() : 0, added = with ? with->slots.size() : 0;
+    const size_t index = size_t(std::clamp<int64_t>(call.args[1].i, 0, int64_t(size)));
+    const size_t count = size_t(std::clamp<int64_t>(call.args[2].i, 0, int64_t(size - index)));
+    Items* const to = call.heap.NewItems(type, size - count + added);
+    for (size_t i = 0; i < to->slots.size(); i++) {
+        const Slot old = i < index           ? from->slots[i]
+                         : i < index + added ? with->slots[i - index]
+                                             : from->slots[i - added + count];
+        to->slots[i] = call.heap.Copy(old, type->element);
+    }
+    call.args[0] = AnyObject(to);
+}
+
 void SortValues(Call& call) {
     auto* const items = As<Items>(call.args[0]);
     if (!items) return;
@@ -376,6 +394,8 @@ void RegisterPascal(TScriptCompiler& compiler) {
     };
     hidden("(wide)", "function Wide(Value: variant; Width, Digits: integer): string;", Native<&WrittenWide>());
     hidden("(wrongat)", "function WrongAt(s: string; Whole: boolean): integer;", Native<&WrongAt>());
+    hidden("(splice)", "function Splice(a: variant; Index, Count: integer; Added: variant): variant;",
+           Direct<&Splice>());
     hidden("(copyarray)", "function CopyArray(a: variant; Index, Count: integer): variant;", Direct<&CopyArray>());
 
     add("function Format(Pattern: string; const Values: array of variant): string;", Direct<[](Call& call) {

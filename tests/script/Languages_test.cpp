@@ -149,6 +149,12 @@ TEST_F(Languages, NoDamagedScriptHarmsTheHost) {
          "l[0]^.d(w); "
          "l[1]^.d(l[0]^); k^.r := k; w := k^; w.r^.d(w); Dispose(l[0], e); v.d(m); end."},
         {Language::Pascal,
+         "type r = record s: string; end; var a: array of r; b: array of string; c: array of array of string; x: r; i: "
+         "integer; begin x.s := 'x'; b := ['p', 'q'] ; b := b + ['r'] + b; Insert(x, a, 0); a := a + [x] + a; "
+         "Delete(a, "
+         "1, 1); Insert(b, c, 9); c := c + [b]; c[0][1] := 'z'; Insert(c[1][0], c[0], 1); for i := 0 to High(c[0]) do "
+         "Print(c[0][i] + a[i mod 2].s); Delete(c, i, 1); for x in a do Print(x.s); end."},
+        {Language::Pascal,
          "uses Math; type r = record s: string; b: byte; f: array[1..4] of boolean; end;\n"
          "const g: array[0..1] of string = ('x', 'y'); h: string = 'h'; function v(n: integer): r; const c: integer = "
          "0; "

@@ -49,6 +49,10 @@ TEST_F(PascalHabits, OldAndNewStylesWork) {
          "for var x in [2.5, 1] do Print(x); if MatchStr(s, ['play']) then Print(1); end.",
          "stop\nplay\na\nb\n2.5\n1\n1\n"},
         {"type c = (red, blue); var e: c; begin e := c.blue; if e in [c.blue] then Print(Ord(c.blue)); end.", "1\n"},
+        {"var a: array of string; s: string; begin a := ['b', 'c']; a := a + ['d']; Insert('a', a, 0); Delete(a, 1, 1);"
+         "for s in a do Print(s); Delete(a, 0, 99); a := a + a; Insert('z', a, 5); Print(Length(a)); s := 'xyz';"
+         "Delete(s, 1, 1); Insert('-', s, 2); Print(s); end.",
+         "a\nc\nd\n1\ny-z\n"},
         // The second variable of a host's routine may be a value.
         {"var x: integer; begin if Editor.GetSelection(x, 5) then Print(x); end.", "10\n"},
     };
