@@ -142,7 +142,14 @@ Slot Heap::NewText(std::string_view first, std::string_view second) {
 Slot Heap::Join(Slot slot, std::string_view second) {
     const auto* const first = static_cast<const Text*>(slot.o);
     constexpr size_t worth = 500;
-    if (!first || first->length < worth || second.empty()) return NewText(View(slot), second);
+    if (!first || first->length < worth || second.empty()) {
+        const Slot made = NewText(View(slot), second);
+        auto* const text = static_cast<Text*>(made.o);
+        // Who asks for the length after every step finds it counted.
+        if (text && text->letters == UINT32_MAX && (!first || first->letters != UINT32_MAX))
+            text->letters = (first ? first->letters : 0) + uint32_t(LetterCount(second));
+        return made;
+    }
     const size_t length = first->length + second.size();
     if (length > UINT32_MAX) throw Error("This text gets too long");
     auto* room = first->start == first->data ? nullptr : static_cast<TextRoom*>(first->room);
@@ -306,7 +313,7 @@ void Heap::Clean(const Slot* begin, const Slot* end) {
             Delete(object);
         }
     }
-    Threshold = std::max(size_t(32) << 20, Used * 2);
+    Threshold = std::max(Least, Used * 2);
 }
 
 // ---- Any

@@ -285,7 +285,9 @@ private:
     size_t RoomLeft = 0;
     void* Free[Largest / Step + 1] = {};
     Object* First = nullptr;
-    size_t Used = 0, Threshold = size_t(32) << 20;
+    // What is cleaned as often as this is still near the processor: far cheaper than a large heap seldom.
+    static constexpr size_t Least = size_t(1) << 20;
+    size_t Used = 0, Threshold = Least;
     std::vector<Object*> Known, Pending;  // while it cleans
     Object* Letters[128] = {};
     std::unordered_map<std::string_view, Text*> Names;
