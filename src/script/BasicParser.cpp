@@ -380,14 +380,7 @@ Node* BasicParser::Variable(Form form) {
     if (dimensions) variable->type = ArrayOf(variable->type, dimensions);
     if (open) arrays.emplace_back(variable, form == Form::Param && !routine ? nullptr : routine);
     if (bounds->kids.size() > 1 && bounds->kids[1]->form != Form::Nothing) {
-        Node* const size = New(Form::Resize, {nullptr});
-        for (size_t i = 1; i < bounds->kids.size(); i++) {
-            Node* const bound = bounds->kids[i];
-            const bool both = bound->form == Form::Range;
-            size->kids.push_back(both ? bound->kids[0] : Number(base));
-            size->kids.push_back(both ? bound->kids[1] : bound);
-        }
-        variable->kids[0] = size;
+        variable->kids[0] = Bounds(nullptr, *bounds);
         sized.insert(variable->text);
     }
     if (!fresh && Accept("=")) variable->kids[0] = Expression();

@@ -41,7 +41,7 @@ private:
     Node* TypeName(std::string written);
     Node* Type();
     Node* ArrayOf(Node* element, size_t dimensions);
-    Node* Bounds(std::vector<Node*>& bounds);
+    Node* Bounds(Node* old, const Node& call);
     void Constants(Node* block, const std::string& owner = {});
     void Enumeration();
     void Record();

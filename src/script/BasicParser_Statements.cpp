@@ -258,18 +258,24 @@ Node* BasicParser::Simple(Node* start) {
     return Print(start, value, now[-1].kind != TokenKind::Sign || (now[-1].text != ";" && now[-1].text != ","));
 }
 
+// What "(5)" or "(1 To n, 3)" makes of an array; old: the one whose elements stay, or null.
+Node* BasicParser::Bounds(Node* old, const Node& call) {
+    Node* const size = New(Form::Resize, {old});
+    for (size_t i = 1; i < call.kids.size(); i++) {
+        Node* const bound = call.kids[i];
+        const bool both = bound->form == Form::Range;
+        size->kids.push_back(both ? bound->kids[0] : Number(base));
+        size->kids.push_back(both ? bound->kids[1] : bound);
+    }
+    return size;
+}
+
 // ReDim a(5), b(1 To n, 3)
 Node* BasicParser::Resize(bool preserve) {
     Node* const place = Postfix();
     if (place->form != Form::Call || place->kids.size() < 2) Fail("'ReDim' needs the new bounds, as in a(10)");
     Node* const array = place->kids[0];
-    Node* const size = New(Form::Resize, {preserve ? array : nullptr});
-    for (size_t i = 1; i < place->kids.size(); i++) {
-        Node* const bound = place->kids[i];
-        const bool both = bound->form == Form::Range;
-        size->kids.push_back(both ? bound->kids[0] : Number(base));
-        size->kids.push_back(both ? bound->kids[1] : bound);
-    }
+    Node* const size = Bounds(preserve ? array : nullptr, *place);
     if (Accept("as")) size->type = Type();
     return New(Form::Evaluate, {New(Form::Assign, {array, size}, "=")});
 }

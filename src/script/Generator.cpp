@@ -6,11 +6,6 @@
 
 namespace script {
 
-std::string Lower(std::string text) {
-    for (char& c : text) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
-    return text;
-}
-
 namespace {
 
 // The names that functions inside this tree use.
@@ -150,6 +145,13 @@ Slot Generator::Beginning(const Type* type) const {
     return JavaScript() ? Undefined : Basic() && type->kind == Kind::Any ? Empty : Slot{};
 }
 
+void Generator::Begin(size_t reg, const Type* type) {
+    if (IsCopied(type))
+        Emit(Op::New, reg, 0, 0, PointerSlot(type));
+    else if (const Slot first = Beginning(type); first.bits)
+        Emit(Op::Const, reg, 0, 0, first);
+}
+
 void Generator::DeclareVariable(const std::string& name, const Type* type, bool fixed) {
     if (type->kind == Kind::Void) Fail("'" + name + "' needs a type");
     const bool shared = body->shared.contains(name);
@@ -162,10 +164,7 @@ void Generator::DeclareVariable(const std::string& name, const Type* type, bool 
         if (program.globalCount >= Machine::Globals) Fail("The script has too many variables");
         const size_t index = program.globalCount++;
         own[name] = {Symbol::Global, index, type, {}, nullptr, fixed};
-        if (IsCopied(type))
-            Emit(Op::New, index, 0, 0, PointerSlot(type));
-        else if (const Slot first = Beginning(type); first.bits)
-            Emit(Op::Const, index, 0, 0, first);
+        Begin(index, type);
         return;
     }
     if (body->scope.contains(name)) {
@@ -174,10 +173,7 @@ void Generator::DeclareVariable(const std::string& name, const Type* type, bool 
     }
     const uint16_t index = NewRegister();
     body->scope[name] = {shared ? Symbol::Cell : Symbol::Register, index, type, {}, nullptr, fixed};
-    if (IsCopied(type))
-        Emit(Op::New, index, 0, 0, PointerSlot(type));
-    else if (const Slot first = Beginning(type); first.bits)
-        Emit(Op::Const, index, 0, 0, first);
+    Begin(index, type);
     if (shared) Emit(Op::NewCell, index);
 }
 
@@ -225,7 +221,6 @@ void Generator::DeclareConstant(const Node& node) {
         DeclareVariable(node.text, value.type, true);
         Place place = {};
         place.symbol = Variable(node.text);
-        place.symbol.fixed = false;
         place.type = value.type;
         Store(place, value);
         return;
@@ -448,10 +443,7 @@ void Generator::CompileBody(const Node& node, Function& function, Body& inner) {
     }
     if (function.result->kind != Kind::Void) {
         inner.result = NewRegister();
-        if (IsCopied(function.result))
-            Emit(Op::New, size_t(inner.result), 0, 0, PointerSlot(function.result));
-        else if (const Slot first = Beginning(function.result); first.bits)
-            Emit(Op::Const, size_t(inner.result), 0, 0, first);
+        Begin(size_t(inner.result), function.result);
         const char* const name = Basic() ? "(result)" : "result";
         if (!JavaScript() && !inner.scope.contains(name)) {
             inner.resultShared = inner.shared.contains(name);

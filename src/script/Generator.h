@@ -127,6 +127,7 @@ private:
 
     // Declarations
     void Declarations(const std::vector<Node*>& nodes);
+    void Begin(size_t reg, const Type* type);  // what a variable holds at first
     void DeclareVariable(const std::string& name, const Type* type, bool fixed = false);
     void Hoist(const Node* node);
     void DeclareConstant(const Node& node);
@@ -216,7 +217,7 @@ private:
     void Return(const Node& node);
     void Goto(const Node& node);
     void RunCleanups(size_t from);
-    void BodyOf(const Node* body);
+    std::vector<size_t> BodyOf(const Node* body);
     void With(const Node& node);
     void UseMembers(Node* node, const Type* type, const std::string& owner);
 
@@ -299,6 +300,9 @@ private:
     bool IsStatic(const Node& node) const { return Basic() && node.form == Form::Var && node.number && !body->main; }
 
     // Variables and parts of them
+    bool IsDirect(const Symbol& symbol) const {  // lies in a register of this code
+        return symbol.place == Symbol::Register || (symbol.place == Symbol::Global && body->main);
+    }
     Place PlaceOf(const Node& node);
     Value Load(const Place& place, int wanted = -1);
     void Store(const Place& place, const Value& value);
@@ -351,7 +355,6 @@ private:
     std::vector<std::vector<size_t>> chains;              // jumps to the ends of those that are open
 };
 
-std::string Lower(std::string text);
 // The names that a function declares itself: they hide those of the functions around it.
 void CollectOwn(const Node* node, std::set<std::string, std::less<>>& names);
 

@@ -287,12 +287,9 @@ void Generator::CountInBasic(const Node& node) {
     const size_t end = JumpUnless(goes);
     body->next = next;
     const size_t inside = Here();
-    BodyOf(node.kids[4]);
-    const Loop loop = body->loops.back();
-    body->loops.pop_back();
-    Land(loop.continues);
+    const std::vector<size_t> breaks = BodyOf(node.kids[4]);
     const Symbol& symbol = variable.symbol;
-    const bool direct = symbol.place == Symbol::Register || (symbol.place == Symbol::Global && body->main);
+    const bool direct = IsDirect(symbol);
     if (direct && type == &IntType && step.literal && step.k.i == 1) {
         JumpTo(inside, Op::CountUp, symbol.index, last.reg);
     } else if (direct && type == &RealType && kind != Kind::Int) {
@@ -302,7 +299,7 @@ void Generator::CountInBasic(const Node& node) {
     Store(variable, BinaryOf("+", Convert(Load(variable), type), step, -1));
     JumpTo(start);
     Land(end);
-    Land(loop.breaks);
+    Land(breaks);
 }
 
 }  // namespace script

@@ -145,13 +145,10 @@ void Generator::EachLive(const Node& node) {
     if (IsBlockVariable(node.kids[0]->text)) Renew(node.kids[0]->text);
     Store(PlaceOf(*node.kids[0]), Value{&AnyType, item});
     body->cleanups.push_back({nullptr, items});
-    BodyOf(node.kids[2]);
+    const std::vector<size_t> breaks = BodyOf(node.kids[2]);
     body->cleanups.pop_back();
-    const Loop loop = body->loops.back();
-    body->loops.pop_back();
-    Land(loop.continues);
     JumpTo(start);
-    Land(loop.breaks);
+    Land(breaks);
     Emit(Op::EndLoop, items);
     Land(end);
 }

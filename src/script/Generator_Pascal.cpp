@@ -130,15 +130,12 @@ bool Generator::EachTyped(const Node& node) {
         element.fresh = false;
         Store(variable, element);
     }
-    BodyOf(node.kids[2]);
-    const Loop loop = body->loops.back();
-    body->loops.pop_back();
-    Land(loop.continues);
+    const std::vector<size_t> breaks = BodyOf(node.kids[2]);
     if (set) Land(skip);
     Emit(Op::AddIK, position, position, 0, IntSlot(1));
     JumpTo(start);
     Land(end);
-    Land(loop.breaks);
+    Land(breaks);
     return true;
 }
 
@@ -159,14 +156,11 @@ void Generator::EachOfObject(const Node& node) {
     element.indexes = {{&IntType, position}};
     Store(PlaceOf(*node.kids[0]), Load(element));
     body->next = next;
-    BodyOf(node.kids[2]);
-    const Loop loop = body->loops.back();
-    body->loops.pop_back();
-    Land(loop.continues);
+    const std::vector<size_t> breaks = BodyOf(node.kids[2]);
     Emit(Op::AddIK, position, position, 0, IntSlot(1));
     JumpTo(start);
     Land(end);
-    Land(loop.breaks);
+    Land(breaks);
 }
 
 // The type that a name stands for; null when it is a value.

@@ -173,8 +173,7 @@ void Generator::Store(const Place& place, const Value& given) {
         return;
     }
     const Symbol& symbol = place.symbol;
-    const bool direct = place.kind == Place::Variable &&
-                        (symbol.place == Symbol::Register || (symbol.place == Symbol::Global && body->main));
+    const bool direct = place.kind == Place::Variable && IsDirect(symbol);
     const int target = direct ? int(symbol.index) : -1;
     Value value = Convert(given, place.type, target);
     if (IsCopied(place.type) && !value.fresh)
@@ -238,8 +237,7 @@ Generator::Value Generator::Assign(const Node& node) {
     Value value;
     if (node.text == "=") {
         const Symbol& symbol = place.symbol;
-        const bool direct = place.kind == Place::Variable && !IsCopied(place.type) &&
-                            (symbol.place == Symbol::Register || (symbol.place == Symbol::Global && body->main));
+        const bool direct = place.kind == Place::Variable && !IsCopied(place.type) && IsDirect(symbol);
         value = Copied(EvaluateFor(place.type, *node.kids[1], direct ? int(symbol.index) : -1));
         if (direct && !value.literal && value.type->kind != Kind::Void) {  // it is of the variable's type from here on
             Store(place, value);

@@ -73,10 +73,7 @@ void Generator::Perform(const Node& node) {
                 Place place;
                 place.symbol = Variable(node.text);
                 place.type = place.symbol.type;
-                place.symbol.fixed = false;
-                const bool direct =
-                    place.type->kind != Kind::Fixed && place.type->kind != Kind::Record &&
-                    (place.symbol.place == Symbol::Register || (place.symbol.place == Symbol::Global && body->main));
+                const bool direct = !IsCopied(place.type) && IsDirect(place.symbol);
                 Store(place, Copied(EvaluateFor(place.type, *node.kids[0], direct ? int(place.symbol.index) : -1)));
             }
             break;
@@ -186,35 +183,33 @@ void Generator::UseMembers(Node* node, const Type* type, const std::string& owne
     for (size_t i = node->form == Form::On ? 1 : 0; i < node->kids.size(); i++) UseMembers(node->kids[i], type, owner);
 }
 
-// What a loop repeats. Jumps out of it are landed by the caller.
-void Generator::BodyOf(const Node* node) {
+// What a loop repeats. Returns the jumps out of it, which the caller lands.
+std::vector<size_t> Generator::BodyOf(const Node* node) {
     body->loops.push_back({{}, {}, body->cleanups.size(), false, std::exchange(body->label, {})});
     Statement(node);
+    const Loop loop = std::move(body->loops.back());
+    body->loops.pop_back();
+    Land(loop.continues);
+    return loop.breaks;
 }
 
 void Generator::While(const Node& node) {
     const size_t start = Here(), end = Condition(*node.kids[0]);
-    BodyOf(node.kids[1]);
-    const Loop loop = body->loops.back();
-    body->loops.pop_back();
-    Land(loop.continues);
+    const std::vector<size_t> breaks = BodyOf(node.kids[1]);
     JumpTo(start);
     Land(end);
-    Land(loop.breaks);
+    Land(breaks);
 }
 
 void Generator::Repeat(const Node& node) {
     const size_t start = Here();
-    BodyOf(node.kids[0]);
-    const Loop loop = body->loops.back();
-    body->loops.pop_back();
-    Land(loop.continues);
+    const std::vector<size_t> breaks = BodyOf(node.kids[0]);
     const size_t again = Condition(*node.kids[1]);
     const size_t end = Emit(Op::Jump);
     Land(again);
     JumpTo(start);
     Land(end);
-    Land(loop.breaks);
+    Land(breaks);
 }
 
 void Generator::ForLoop(const Node& node) {
@@ -229,10 +224,7 @@ void Generator::ForLoop(const Node& node) {
     const size_t start = Here();
     size_t end = 0;
     if (node.kids[1]) end = Condition(*node.kids[1]);
-    BodyOf(node.kids[3]);
-    const Loop loop = body->loops.back();
-    body->loops.pop_back();
-    Land(loop.continues);
+    const std::vector<size_t> breaks = BodyOf(node.kids[3]);
     for (const std::string& name : variables) {
         const size_t cell = FindExact(name)->index;
         Emit(Op::GetCell, cell, cell);
@@ -241,7 +233,7 @@ void Generator::ForLoop(const Node& node) {
     Statement(node.kids[2]);
     JumpTo(start);
     if (node.kids[1]) Land(end);
-    Land(loop.breaks);
+    Land(breaks);
 }
 
 // Kids: variable, first, last, step or none, body. The loop has a counter of its own unless the variable can be it.
@@ -253,8 +245,7 @@ void Generator::Count(const Node& node) {
     if (kind != Kind::Int && kind != Kind::Bool && kind != Kind::Text && kind != Kind::Any)
         Fail("A loop counts with whole numbers");
     const Symbol& symbol = variable.symbol;
-    const bool direct =
-        kind == Kind::Int && (symbol.place == Symbol::Register || (symbol.place == Symbol::Global && body->main));
+    const bool direct = kind == Kind::Int && IsDirect(symbol);
     // The end is found before the variable changes: for i := 0 to i.
     const uint16_t first = RegOf(Ordinal(Evaluate(*node.kids[1])), &IntType, NewRegister());
     const uint16_t last = RegOf(Ordinal(Evaluate(*node.kids[2])), &IntType, NewRegister());
@@ -265,13 +256,10 @@ void Generator::Count(const Node& node) {
     if (direct) Emit(Op::Move, counter, first);
     const size_t start = Here();
     if (!direct) Store(variable, FromOrdinal({&IntType, counter}, variable.type));
-    BodyOf(node.kids[4]);
-    const Loop loop = body->loops.back();
-    body->loops.pop_back();
-    Land(loop.continues);
+    const std::vector<size_t> breaks = BodyOf(node.kids[4]);
     JumpTo(start, node.flag ? Op::CountDown : Op::CountUp, counter, last);
     Land(skip);
-    Land(loop.breaks);
+    Land(breaks);
 }
 
 void Generator::Each(const Node& node) {
@@ -286,13 +274,10 @@ void Generator::Each(const Node& node) {
     if (IsBlockVariable(node.kids[0]->text)) Renew(node.kids[0]->text);
     Store(PlaceOf(*node.kids[0]), Emitted(Op::GetItem, &AnyType, -1, items, uint16_t(position)));
     Emit(Op::AddIK, position, position, 0, IntSlot(1));
-    BodyOf(node.kids[2]);
-    const Loop loop = body->loops.back();
-    body->loops.pop_back();
-    Land(loop.continues);
+    const std::vector<size_t> breaks = BodyOf(node.kids[2]);
     JumpTo(start);
     Land(end);
-    Land(loop.breaks);
+    Land(breaks);
 }
 
 // First finds the branch, then has the branches one after the other; JavaScript's run on into the next one.

@@ -79,7 +79,7 @@ private:
     void Renew(std::vector<Node*>& kids, const Names& names) {
         if (!loops) return;
         for (const auto& [name, renamed] : names) {
-            module.nodes.push_back({Form::Renew, kids.empty() ? 0 : LineOf(kids), renamed, {}});
+            module.nodes.push_back({Form::Renew, LineOf(kids), renamed, {}});
             kids.insert(kids.begin(), &module.nodes.back());
         }
     }

@@ -232,8 +232,7 @@ private:
         std::string word(source.substr(start, at - start));
         if (word.find("\xE2\x80") != std::string::npos)
             throw Error("'" + word + "' has signs of a word processor: write plain ones, like \", ' and -", line);
-        if (language != Language::JavaScript)
-            for (char& c : word) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
+        if (language != Language::JavaScript) word = Lower(word);
         if (language == Language::Basic && word == "_") {
             continued = true;
             return;

@@ -87,9 +87,9 @@ string Join(Slot list, string_view between) {
 void Filter(Call& call) {
     const Items& items = ArrayIn(call.args[0]);
     std::vector<string> found;
+    const string part = Compared(View(call.args[1]), call.args[3].i);
     for (const Slot slot : items.slots) {
         const string text = ToText(ToAny(slot, items.type->element));
-        const string part = Compared(View(call.args[1]), call.args[3].i);
         if ((Compared(text, call.args[3].i).find(part) != string::npos) == (call.args[2].i != 0)) found.push_back(text);
     }
     call.args[0] = NewTextArray(call.heap, found);
@@ -229,18 +229,12 @@ void RegisterBasicTexts(TScriptCompiler& compiler) {
         }>(),
         "(item)");
     add("function Tab(Column: integer = 1): string;", Native<[](int64_t) { return string("\t"); }>(), "basic:tab");
-    for (const auto& [name, unit] :
-         {std::pair{"basic:formatnumber", "n"}, {"basic:formatpercent", "p"}, {"basic:formatcurrency", "c"}}) {
-        if (*unit == 'n')
-            add("function FormatNumber(Value: variant; Digits: integer = 2): string;",
-                Native<[](Slot v, int64_t n) { return FormatInBasic(v, "n" + std::to_string(n)); }>(), name);
-        else if (*unit == 'p')
-            add("function FormatPercent(Value: variant; Digits: integer = 2): string;",
-                Native<[](Slot v, int64_t n) { return FormatInBasic(v, "p" + std::to_string(n)); }>(), name);
-        else
-            add("function FormatCurrency(Value: variant; Digits: integer = 2): string;",
-                Native<[](Slot v, int64_t n) { return FormatInBasic(v, "c" + std::to_string(n)); }>(), name);
-    }
+    add("function FormatNumber(Value: variant; Digits: integer = 2): string;",
+        Native<[](Slot v, int64_t n) { return FormatInBasic(v, "n" + std::to_string(n)); }>(), "basic:formatnumber");
+    add("function FormatPercent(Value: variant; Digits: integer = 2): string;",
+        Native<[](Slot v, int64_t n) { return FormatInBasic(v, "p" + std::to_string(n)); }>(), "basic:formatpercent");
+    add("function FormatCurrency(Value: variant; Digits: integer = 2): string;",
+        Native<[](Slot v, int64_t n) { return FormatInBasic(v, "c" + std::to_string(n)); }>(), "basic:formatcurrency");
     add("function AscW(s: string): integer;", Native<[](string_view s) { return int64_t(LetterCode(s)); }>(),
         "basic:ascw");
     add("function ChrW(Code: integer): string;",

@@ -19,10 +19,7 @@ double NumberIn(Slot value) {
 }
 Slot NewTextArray(Heap& heap, const std::vector<string>& texts) {
     Items* const list = heap.NewItems(&AnyArrayType, 0);
-    for (const string& text : texts) {
-        heap.Grow(list, sizeof(Slot));
-        list->slots.push_back(AnyObject(heap.NewText(text).o));
-    }
+    for (const string& text : texts) heap.Push(list, AnyObject(heap.NewText(text).o));
     return {.o = list};
 }
 const Items& ArrayIn(Slot value) {

@@ -31,6 +31,7 @@ public:
     bool Delete(Slot object, Slot index);
     bool Has(Slot object, Slot index);
     bool InstanceOf(Slot object, Slot type);
+    Slot NameOf(Slot value);  // of a member: a text
     std::string TextOf(Slot value);
     std::string Inspect(Slot value);    // with all that is in it, as "console.log" shows it
     Slot List(Slot object, bool keys);  // what is in it, as an array of its own; a slot of that type
@@ -126,7 +127,7 @@ private:
     Slot Add(Slot a, Slot b);
     // Basic
     Slot Plus(Slot a, Slot b);
-    void SetOnError(const Instruction& at, Slot* base);
+    void SetOnError(const Instruction& at);
     void Recover(Handler handler, const Instruction*& at, Slot* base);
     const Instruction* Resume(const Instruction& at, Slot* base);
     void CallMember(Slot* args, size_t count, Slot name, bool stores);

@@ -18,9 +18,7 @@ bool IsPosition(Slot any) {
 
 void Machine::CallHostMethod(Slot* args, size_t count, std::string_view name) {
     const HostClass* const type = objects.ClassOf(HostOf(args[0]));
-    std::string key(name);
-    for (char& c : key) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
-    const auto found = type->members.find(key);
+    const auto found = type->members.find(Lower(name));
     if (found == type->members.end() || !found->second.method)
         throw Error(Cause::Nil, "'" + type->name + "' has no method '" + std::string(name) + "'");
     const Function& method = *found->second.method;
@@ -43,11 +41,7 @@ std::string Machine::AboutThis() const {
 Slot Machine::GetAny(Slot object, Slot name, Slot self) {
     if (Tag(object) == TagNone)
         throw Error(Cause::Nil, "'" + std::string(View(name)) + "' is asked of nothing (null)" + AboutThis());
-    const auto lower = [&] {
-        std::string text(View(name));
-        for (char& c : text) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
-        return text;
-    };
+    const auto lower = [&] { return Lower(View(name)); };
     if (Tag(object) == TagHost) {
         const int64_t id = HostOf(object);
         const HostClass* const type = objects.ClassOf(id);
@@ -90,9 +84,7 @@ Slot Machine::GetAny(Slot object, Slot name, Slot self) {
 void Machine::SetAny(Slot object, Slot name, Slot value, Slot self) {
     const auto shown = [&] { return "'" + std::string(View(name)) + "'"; };
     if (Tag(object) == TagNone) throw Error(Cause::Nil, shown() + " of nothing (null) is set" + AboutThis());
-    std::string lower;
-    if (!As<Map>(object)) lower = View(name);
-    for (char& c : lower) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
+    const std::string lower = As<Map>(object) ? "" : Lower(View(name));
     if (Tag(object) == TagHost) {
         const int64_t id = HostOf(object);
         const HostClass* const type = objects.ClassOf(id);
@@ -160,7 +152,7 @@ Slot Machine::GetAnyItem(Slot object, Slot index) {
         if (!(index.d >= 0 && index.d < double(Letters({.o = o})))) return Undefined;
         return AnyObject(heap.NewText(LetterAt({.o = o}, int64_t(index.d))).o);
     }
-    return GetAny(object, IsText(index) ? Slot{.o = ObjectOf(index)} : heap.NewText(TextOf(index)));
+    return GetAny(object, NameOf(index));
 }
 
 void Machine::SetAnyItem(Slot object, Slot index, Slot value) {
@@ -168,13 +160,16 @@ void Machine::SetAnyItem(Slot object, Slot index, Slot value) {
     if (IsObject(index) && !IsText(index)) index = AnyObject(heap.NewText(TextOf(index)).o);
     auto* const items = As<Items>(object);
     if (!items || !items->type->element || (IsText(index) && !IsPosition(index)))
-        return SetAny(object, IsText(index) ? Slot{.o = ObjectOf(index)} : heap.NewText(TextOf(index)), value);
+        return SetAny(object, NameOf(index), value);
     const double at = ToNumber(index) - double(items->low);
     if (items->frozen) return;   // as JavaScript does it
     if (IsTyped(items->type)) {  // passes over what is outside
         if (at >= 0 && at < double(items->slots.size())) items->slots[size_t(at)] = Fitting(items->type, value);
         return;
     }
+    // The conversion may run a script that shortens the array: it comes first.
+    const Type* const type = items->type->element;
+    const Slot stored = heap.Copy(CheckedFromAny(value, type), type);
     const bool grows = items->type == &AnyArrayType;
     if (!(at >= 0 && at < (grows ? 1e8 : double(items->slots.size()))) || at != std::floor(at))
         throw Error("The index " + ToText(index) + " is outside the array");
@@ -183,8 +178,7 @@ void Machine::SetAnyItem(Slot object, Slot index, Slot value) {
         heap.Grow(items, (position + 1 - items->slots.size()) * sizeof(Slot));
         items->slots.resize(position + 1, Undefined);
     }
-    const Type* const type = items->type->element;
-    items->slots[position] = heap.Copy(CheckedFromAny(value, type), type);
+    items->slots[position] = stored;
 }
 
 // What "for each" goes through, as an array of its own: the loop may change the list.
@@ -193,10 +187,7 @@ Slot Machine::List(Slot object, bool keys) {
     if (const Slot iterator = keys ? Slot{} : IteratorOf(object); iterator.o) return FirstOf(iterator, SIZE_MAX);
     Items* const list = heap.NewItems(&AnyArrayType, 0);
     const Held keep(list);  // getters may run
-    const auto add = [&](Slot value) {
-        heap.Grow(list, sizeof(Slot));
-        list->slots.push_back(value);
-    };
+    const auto add = [&](Slot value) { heap.Push(list, value); };
     const auto addIndex = [&](size_t i) { add(AnyObject(heap.NewText(std::to_string(i)).o)); };
     Object* const o = ObjectOf(object);
     if (auto* const map = As<Map>(o)) {

@@ -7,12 +7,6 @@
 namespace script {
 namespace {
 
-std::string Lower(std::string_view name) {
-    std::string text(name);
-    for (char& c : text) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
-    return text;
-}
-
 // The name as the object has it.
 const Text* NameIn(Map* map, const Text* name) {
     if (map->Look(name)) return name;
@@ -45,7 +39,7 @@ Slot NewErr(Heap& heap, int64_t number, std::string_view description, std::strin
     return AnyObject(map);
 }
 
-void Machine::SetOnError(const Instruction& at, Slot*) {
+void Machine::SetOnError(const Instruction& at) {
     Handler old{};
     if (!handlers.empty() && handlers.back().frame == frames.size() && handlers.back().kind != Handler::Try) {
         old = handlers.back();
@@ -141,8 +135,8 @@ void Machine::CallMember(Slot* args, size_t count, Slot name, bool stores) {
         for (size_t i = 1; i <= count; i++) args[0] = GetElement(args[0], args[i]);
         return;
     }
-    const std::string shown = "'" + std::string(View(name)) + "'";
-    if (Tag(self) == TagNone) throw Error(Cause::Nil, "There is no object to ask for " + shown + ": it needs 'New'");
+    const auto shown = [&] { return "'" + std::string(View(name)) + "'"; };
+    if (Tag(self) == TagNone) throw Error(Cause::Nil, "There is no object to ask for " + shown() + ": it needs 'New'");
     bool calls = false, known = true;
     if (Tag(self) == TagHost) {
         const auto& members = objects.ClassOf(HostOf(self))->members;
@@ -169,7 +163,7 @@ void Machine::CallMember(Slot* args, size_t count, Slot name, bool stores) {
     }
     if (!known) {
         Call call{args, heap, objects, *this};
-        if (stores || !CallBasicMethod(call, count, View(name))) throw Error("There is no " + shown + " here");
+        if (stores || !CallBasicMethod(call, count, View(name))) throw Error("There is no " + shown() + " here");
         return;
     }
     if (calls && !stores) return CallMethod(args, count, name);

@@ -6,9 +6,7 @@ namespace {
 
 const ClassDetails::Member* Find(const Items& object, std::string_view name) {
     if (!object.type->details) throw Error("This object has been freed already");
-    std::string key(name);
-    for (char& c : key) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
-    const auto found = object.type->details->members.find(key);
+    const auto found = object.type->details->members.find(Lower(name));
     return found == object.type->details->members.end() ? nullptr : &found->second;
 }
 const Function& Real(const Items& object, const Function& method) {
@@ -122,6 +120,8 @@ void Machine::SetMember(Items& object, std::string_view name, Slot value) {
         return;
     }
     const Slot converted = heap.Copy(CheckedFromAny(value, member->type), member->type);
+    // The conversion may have run a script that frees the object.
+    if (member->kind == Member::Field && object.type == &FreedType) throw Error("This object has been freed already");
     (member->kind == Member::Field ? object.slots[member->index] : stack[member->index]) = converted;
 }
 

@@ -387,12 +387,9 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 break;
             }
                 ONE(NewArray, (Slot{.o = heap.NewItems(static_cast<const Type*>(i.k.p), 0)}))
-            case Op::Push: {
-                Items& items = ItemsOf(A);
-                heap.Grow(&items, sizeof(Slot));
-                items.slots.push_back(B);
+            case Op::Push:
+                heap.Push(&ItemsOf(A), B);
                 break;
-            }
             case Op::MakeFunction: {
                 const auto* const function = static_cast<const Function*>(i.k.p);
                 if (i.c && As<Closure>(stack[function->global])) {
@@ -498,7 +495,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 handlers.push_back({frames.size(), &i + i.k.i, i.a});
                 break;
             case Op::OnError:
-                SetOnError(i, R);
+                SetOnError(i);
                 break;
             case Op::Resume:
                 at = Resume(i, R);

@@ -120,6 +120,10 @@ std::string Machine::TextOf(Slot value) {
     return As<Closure>(method) ? ToText(CallBack(method, nullptr, 0, value)) : ToText(value);
 }
 
+Slot Machine::NameOf(Slot value) {
+    return IsText(value) ? Slot{.o = ObjectOf(value)} : heap.NewText(TextOf(value));
+}
+
 // ---- Calls
 
 // Standard classes make their objects themselves.
@@ -154,10 +158,7 @@ void Machine::CopyAll(Slot object, Slot from) {
     } else if (Map* const map = Properties(ObjectOf(from), false)) {
         Items* const names = heap.NewItems(&AnyArrayType, 0);  // a getter may change the object
         const Held keep(names);
-        for (const Map::Entry* const entry : map->Listed()) {
-            heap.Grow(names, sizeof(Slot));
-            names->slots.push_back(AnyObject(entry->name));
-        }
+        for (const Map::Entry* const entry : map->Listed()) heap.Push(names, AnyObject(entry->name));
         for (const Slot name : names->slots) {
             const Slot text{.o = ObjectOf(name)};
             to->Put(heap, text, GetAny(from, text));
@@ -168,7 +169,7 @@ void Machine::CopyAll(Slot object, Slot from) {
 // A member of a literal or a class, whatever it inherits.
 void Machine::Define(Slot object, Slot name, Slot value, int64_t as) {
     Map* const map = Properties(ObjectOf(object));
-    const Slot text = IsText(name) ? Slot{.o = ObjectOf(name)} : heap.NewText(TextOf(name));
+    const Slot text = NameOf(name);
     const uint8_t hidden = as & HiddenMember ? Map::Hidden : 0;
     const int64_t accessor = as & 255;
     if (!accessor && View(text) == "__proto__") return SetAny(object, text, value);

@@ -160,7 +160,6 @@ bool CallBasicMethod(Call& call, size_t count, std::string_view name) {
     if (name == "compareto") return work.Return(int64_t(CompareAny(self, work.Arg(0))));
     if (name == "gettype") return NameType(work);
     return CallQuery(call, count, name);
-    return false;
 }
 
 }  // namespace script

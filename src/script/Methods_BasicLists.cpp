@@ -220,7 +220,7 @@ bool OfBuilder(Call& call, size_t count, std::string_view name) {
     } else if (name == "tostring") {
         call.args[0] = text;
     } else if (name == "length") {
-        call.args[0] = RealSlot(double(LetterCount(View({.o = ObjectOf(text)}))));
+        call.args[0] = RealSlot(double(Letters({.o = ObjectOf(text)})));
     } else if (name == "clear") {
         text = AnyObject(nullptr);
     } else {

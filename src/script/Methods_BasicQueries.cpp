@@ -20,10 +20,7 @@ struct Query {
     Slot Ask(Slot element) const { return count ? call.machine.CallBack(call.args[1], &element, 1) : element; }
     bool Fits(Slot element) const { return !count || Truth(Ask(element)); }
     double Number(size_t missing) const { return count ? NumberIn(call.args[1]) : double(missing); }
-    void Keep(Slot element) const {
-        call.heap.Grow(&kept, sizeof(Slot));
-        kept.slots.push_back(element);
-    }
+    void Keep(Slot element) const { call.heap.Push(&kept, element); }
     Slot Kept() const { return AnyObject(&kept); }
 };
 

@@ -265,11 +265,11 @@ void TScriptCompiler::CompileModule(const TSource& source, std::vector<std::stri
             HasPascal = true;
             CompileStandard(PascalRoutines);
         }
-        const auto mentions = [&](std::string_view name) { return Lower(source.Text).find(name) != std::string::npos; };
-        if (!HasLists && source.Language != Language::JavaScript &&
-            (mentions("tstring") || mentions("tlist") || mentions("tobjectlist"))) {
-            HasLists = true;
-            CompileStandard(ListClasses);
+        if (!HasLists && source.Language != Language::JavaScript) {
+            const std::string text = Lower(source.Text);
+            const auto mentions = [&](std::string_view name) { return text.find(name) != std::string::npos; };
+            HasLists = mentions("tstring") || mentions("tlist") || mentions("tobjectlist");
+            if (HasLists) CompileStandard(ListClasses);
         }
         Generator(*Program, module, Errors).Run();
     } catch (const Error& error) {

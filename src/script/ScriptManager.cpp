@@ -79,8 +79,6 @@ TScriptManager::~TScriptManager() {
 }
 
 void TScriptManager::Prepare() {
-    Compiler.Reset();
-    NameList.Clear();
     AddName("ScriptResult", Compiler.RegisterVariable(0, "ScriptResult", stBoolean));
 }
 
@@ -141,6 +139,9 @@ bool TScriptManager::UsedUnit(const std::string& unitName, std::string& source, 
 
 void* TScriptManager::LoadProc(const std::string& procName, const std::string& dllName) {
     const String name = Utf8ToString(dllName);
+    for (const TDll& dll : DllList)
+        if (SameText(dll.Name, name))
+            return reinterpret_cast<void*>(GetProcAddress(HMODULE(dll.Module), procName.c_str()));
     String found;
     for (const String& folder : DllPaths) {
         // The 64-bit twin of a DLL that exists for both.
@@ -150,15 +151,12 @@ void* TScriptManager::LoadProc(const std::string& procName, const std::string& d
         found.clear();
     }
     if (found.empty()) return nullptr;
-    for (const TDll& dll : DllList)
-        if (SameText(dll.FileName, found))
-            return reinterpret_cast<void*>(GetProcAddress(HMODULE(dll.Module), procName.c_str()));
     constexpr UINT noErrorBox = 0x8000;
     const UINT mode = SetErrorMode(noErrorBox);
     const HMODULE module = LoadLibraryW(found.c_str());
     SetErrorMode(mode);
     if (!module) return nullptr;
-    DllList.push_back({found, module});
+    DllList.push_back({name, module});
     return reinterpret_cast<void*>(GetProcAddress(module, procName.c_str()));
 }
 

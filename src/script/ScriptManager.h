@@ -47,7 +47,7 @@ private:
 
     TAbcStringlist ObjectList{true, true}, NameList{true, true};
     struct TDll {
-        String FileName;
+        String Name;  // as the script has it
         void* Module;
     };
     std::vector<TDll> DllList;

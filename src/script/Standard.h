@@ -91,10 +91,7 @@ struct Task : Call {
 
     Slot NewText(std::string_view text) const { return AnyObject(heap.NewText(text).o); }
     Items* NewArray() const { return heap.NewItems(&AnyArrayType, 0); }
-    void Add(Items* array, Slot value) const {
-        heap.Grow(array, sizeof(Slot));
-        array->slots.push_back(value);
-    }
+    void Add(Items* array, Slot value) const { heap.Push(array, value); }
     Slot Pair(Slot a, Slot b) const;
     Slot Iterator(Items* list) const;  // what is left to go through: an array with "next"
     Slot Ask(Slot callee, std::initializer_list<Slot> values, Slot self = Undefined) const {

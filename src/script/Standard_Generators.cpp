@@ -142,8 +142,7 @@ Slot Machine::FirstOf(Slot iterable, size_t count) {
     const Held keepList(list);
     Slot position{}, item{};
     while (list->slots.size() < count && NextItem(iterable, position, item)) {
-        heap.Grow(list, sizeof(Slot));
-        list->slots.push_back(item);
+        heap.Push(list, item);
         Tick(1);
     }
     if (list->slots.size() == count) EndLoop(iterable);

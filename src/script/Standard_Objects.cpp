@@ -10,7 +10,7 @@ namespace {
 using std::string;
 
 Slot Name(const Task& task, Slot value) {
-    return IsText(value) ? Slot{.o = ObjectOf(value)} : task.heap.NewText(task.machine.TextOf(value));
+    return task.machine.NameOf(value);
 }
 Map* Own(const Task& task, Slot object, bool make = false) {
     return IsObject(object) ? task.machine.Properties(ObjectOf(object), make) : nullptr;
@@ -207,10 +207,11 @@ Slot Is(Task& task) {
 
 bool HasItself(const Task& task, Slot object, Slot name) {
     const Slot text = AnyObject(Name(task, name).o);
-    const Items* const names = OwnNames(task, object, true);
-    if (IsText(object) || As<Items>(object))
+    if (Tag(object) == TagNone || IsText(object) || As<Items>(object)) {
+        const Items* const names = OwnNames(task, object, true);  // raises for nothing
         return std::any_of(names->slots.begin(), names->slots.end(),
                            [&](Slot one) { return EqualAny(one, text, true); });
+    }
     Map* const own = Own(task, object);
     return own && own->Find(static_cast<const Text*>(ObjectOf(text)));
 }
@@ -349,10 +350,7 @@ Slot FunctionName(Task& task) {
     return task.NewText(FunctionOf(task).entry);
 }
 Slot FunctionLength(Task& task) {
-    const Function& function = FunctionOf(task);
-    size_t needed = 0;
-    while (needed + function.rest < function.params.size() && !function.params[needed].optional) needed++;
-    return RealSlot(double(needed));
+    return RealSlot(FunctionOf(task).Needed());
 }
 Slot FunctionText(Task& task) {
     return task.NewText("function " + FunctionOf(task).entry + "() { ... }");

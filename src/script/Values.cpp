@@ -59,6 +59,12 @@ std::string LetterText(unsigned code) {
     return text + char(0x80 | (code & 0x3F));
 }
 
+std::string Lower(std::string_view text) {
+    std::string lower(text);
+    for (char& c : lower) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
+    return lower;
+}
+
 size_t Letters(Slot slot) {
     auto* const text = static_cast<Text*>(slot.o);
     if (!text) return 0;

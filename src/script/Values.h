@@ -255,7 +255,11 @@ public:
     Slot Copy(Slot value, const Type* type, int deep = 0);
     static void CopyInto(Slot target, Slot value, const Type* type);  // a copy into one that is there already
     Slot Pin(Slot object);                                            // lives as long as the heap
-    void Grow(Object* object, size_t bytes);                          // Object takes this much more
+    void Push(Items* list, Slot value) {
+        Grow(list, sizeof(Slot));
+        list->slots.push_back(value);
+    }
+    void Grow(Object* object, size_t bytes);  // Object takes this much more
 
     bool WantsCleaning() const { return Used > Threshold; }
     void Clean(const Slot* begin, const Slot* end);
@@ -368,6 +372,7 @@ size_t LetterCount(std::string_view text);
 std::string_view LetterRange(std::string_view text, int64_t first, int64_t count);  // first counts from 0; cut to fit
 unsigned LetterCode(std::string_view text);                                         // of the first character; 0: none
 std::string LetterText(unsigned code);
+std::string Lower(std::string_view text);             // A to Z only, as in names
 size_t Letters(Slot text);                            // the same as LetterCount, but counted only once
 std::string_view LetterAt(Slot text, int64_t index);  // raises outside the text
 

@@ -169,7 +169,6 @@ HRESULT TFileDialogEvents::OnTypeChange(IFileDialog* dialog) {
 
 // ---- The choice
 
-// The name that the file will really have may differ from the one typed: this is the one that mustn't exist yet.
 // The file as the user typed it: the system puts the extension of the type behind any other one.
 static String TypedFile(IFileDialog& dialog, const String& file) {
     wchar_t* text = nullptr;
@@ -179,6 +178,7 @@ static String TypedFile(IFileDialog& dialog, const String& file) {
     return !typed.empty() && ExtractFileName(file).starts_with(typed) ? ExtractFilePath(file) + typed : file;
 }
 
+// The name that the file will really have may differ from the one typed: this is the one that mustn't exist yet.
 HRESULT TFileDialogEvents::OnFileOk(IFileDialog* dialog) {
     return Run([&] {
         if (!Owner->IsSaving()) return S_OK;

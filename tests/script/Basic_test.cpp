@@ -423,3 +423,10 @@ TEST_F(Basic, ClassesOfTheOtherKindWork) {
 End Module)"),
               "  <5>|006|True\n<5>\n67True\n81NodeNode\nouterinnernone\n1\n");
 }
+
+TEST_F(Basic, AStructureIsCopiedWhereItIsDeclared) {
+    EXPECT_EQ(Run(Language::Basic,
+                  "Structure Spot\nPublic X As Integer\nPublic Sub Shift()\nX = X + 1\nEnd Sub\nEnd Structure\n"
+                  "Dim g As Spot\ng.X = 1\nSub S()\nDim b As Spot = g\nb.X = 5\nPrint b.X & g.X\nEnd Sub\nS"),
+              "51\n");
+}

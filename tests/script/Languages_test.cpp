@@ -11,6 +11,17 @@ TEST_F(Languages, AUnitMayBeInAnotherLanguage) {
     Units[1] = "using Unit3;";
     EXPECT_FALSE(Compile(Language::Pascal, "uses Unit2; begin end."));  // they use each other
     EXPECT_EQ(Run(Language::Pascal, "\nuses Nowhere;"), "2: The unit 'nowhere' isn't found");
+    Units[0] =
+        "type TThing = class Name: string; end; function NewThing: TThing; begin Result := TThing.Create; end;"
+        "procedure Drop(t: TThing); begin t.Free; end;";
+    EXPECT_EQ(Run(Language::JavaScript, "import Unit1; const t = NewThing();\nt.Name = {toString() { Drop(t); }};"),
+              "2: This object has been freed already");
+    Units[0] =
+        "var a: array of string; function List: variant; begin SetLength(a, 2); Result := a; end;"
+        "procedure Shorten; begin SetLength(a, 0); end;";
+    EXPECT_EQ(
+        Run(Language::JavaScript, "import Unit1; const l = List();\nl[1] = {toString() { Shorten(); return 'x'; }};"),
+        "2: The index 1 is outside the array");
     // Basic hands over variables; the others keep theirs.
     Units[2] = "Function Half(x)\nx = x / 2 : Half = x\nEnd Function\nSub Main\nPrint \"not here\"\nEnd Sub";
     EXPECT_EQ(Run(Language::Basic, "Imports Unit3\nx = 8\nPrint Half(x) & x"), "44\n");
