@@ -5,8 +5,8 @@
 #include <cstdlib>
 #include <new>
 
-#include "controls/QuickLabels.h"
-#include "controls/QuickScroller.h"
+#include "controls/scrolling/QuickScroller.h"
+#include "controls/text/QuickLabels.h"
 #include "controls/Units.h"
 #include "editor/EditorParts.h"
 #include "editor/Units.h"

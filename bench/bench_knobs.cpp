@@ -3,8 +3,8 @@
 #include <cstdlib>
 #include <new>
 
-#include "controls/VectorSlider.h"
-#include "controls/VectorWheel.h"
+#include "controls/knobs/VectorWheel.h"
+#include "controls/sliders/VectorSlider.h"
 #include "core/Units.h"
 #include "graphics/Units.h"
 #include "Measuring.h"

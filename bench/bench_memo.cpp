@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "controls/QuickMemo.h"
+#include "controls/text/QuickMemo.h"
 #include "controls/Units.h"
 #include "graphics/Units.h"
 #include "Measuring.h"

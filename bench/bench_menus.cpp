@@ -4,7 +4,7 @@
 
 #include "graphics/Units.h"
 #include "Measuring.h"
-#include "ui/QuickPopupWindow.h"
+#include "ui/menus/QuickPopupWindow.h"
 #include "ui/Units.h"
 #include "vcl/Application.h"
 

@@ -11,8 +11,8 @@
 
 #include "core/Units.h"
 #include "engine/DSP_Convolver.h"
-#include "Measuring.h"
 #include "formats/WAVFiles.h"
+#include "Measuring.h"
 #include "support/PlugStates.h"
 
 static constexpr int Rate = 44100, Block = 512;

@@ -1,7 +1,7 @@
 // Runs a script file and prints what it says: run_script FILE. Units and DLLs are looked for beside the file.
 #include <cstdio>
 
-#include "script/Machine.h"
+#include "script/machine/Machine.h"
 #include "script/ScriptManager.h"
 
 static void Print(script::Call& call) {

@@ -1,6 +1,6 @@
 // Buttons in all frames, check boxes and labels.
-#include "controls/CheckBoxes.h"
-#include "controls/QuickLabels.h"
+#include "controls/buttons/CheckBoxes.h"
+#include "controls/text/QuickLabels.h"
 #include "gallery/Gallery.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // Forms with frames of their own: inside the page, and as dialogs.
 #include "gallery/Gallery.h"
-#include "ui/BaseForms.h"
+#include "ui/forms/BaseForms.h"
 
 namespace {
 

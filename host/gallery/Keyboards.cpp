@@ -1,5 +1,5 @@
 // MIDI keyboards in all styles. Drag in the strip above the keys to choose a range; a right click sets the middle note.
-#include "controls/QuickMIDIKb.h"
+#include "controls/keyboard/QuickMIDIKb.h"
 #include "gallery/Gallery.h"
 
 namespace {

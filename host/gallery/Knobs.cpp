@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "controls/BitmapWheels.h"
-#include "controls/VectorWheel.h"
+#include "controls/knobs/BitmapWheels.h"
+#include "controls/knobs/VectorWheel.h"
 #include "gallery/Gallery.h"
 
 namespace {

@@ -1,8 +1,8 @@
 // Popup menus: by the right button, from buttons on each side, from a combo, from a menu bar.
-#include "controls/QuickCombo.h"
+#include "controls/buttons/QuickCombo.h"
 #include "gallery/Gallery.h"
 #include "ui/InterfaceSettings.h"
-#include "ui/NewMenu.h"
+#include "ui/menus/NewMenu.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 // Panels: borders, captions, folding, scrolling.
-#include "controls/QuickBtn.h"
+#include "controls/buttons/QuickBtn.h"
 #include "controls/VectorPanel.h"
 #include "gallery/Gallery.h"
 

@@ -1,5 +1,5 @@
 // Scroll bars in all styles, with and without arrows, pages and selections.
-#include "controls/QuickScroller.h"
+#include "controls/scrolling/QuickScroller.h"
 #include "gallery/Gallery.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // Vector sliders: handles with pointers, rails, rulers and pause marks.
-#include "controls/TrackSlider.h"
-#include "controls/VectorSlider.h"
+#include "controls/sliders/TrackSlider.h"
+#include "controls/sliders/VectorSlider.h"
 #include "gallery/Gallery.h"
 
 namespace {

@@ -1,5 +1,5 @@
 // Tab selectors of all shapes.
-#include "controls/QuickTabSelector.h"
+#include "controls/buttons/QuickTabSelector.h"
 #include "gallery/Gallery.h"
 
 namespace {

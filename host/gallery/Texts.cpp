@@ -1,7 +1,7 @@
 // Text fields of all kinds, the name dialog and the animations that float above the desktop.
-#include "controls/NameEdit.h"
-#include "controls/QuickBtn.h"
-#include "controls/QuickMemo.h"
+#include "controls/buttons/QuickBtn.h"
+#include "controls/text/NameEdit.h"
+#include "controls/text/QuickMemo.h"
 #include "gallery/Gallery.h"
 #include "ui/LayeredAnims.h"
 

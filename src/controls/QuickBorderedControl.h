@@ -1,5 +1,5 @@
 #pragma once
-#include "controls/BtnFrames.h"
+#include "controls/buttons/BtnFrames.h"
 #include "ui/QuickControls.h"
 
 // A window with a border around its client area, in shades of its parent's background: the base of scroll bars and

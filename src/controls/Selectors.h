@@ -4,8 +4,8 @@
 //
 // OnChange tells of a new value: by the user, or by SetValueEx with notify. SetValue is silent. OnRelease tells that a
 // gesture has ended (mouse up, a notch of the wheel, a reset): whoever stores the value does it there.
+#include "ui/forms/SaveToReg.h"
 #include "ui/QuickControls.h"
-#include "ui/SaveToReg.h"
 #include "vcl/StringList.h"
 
 // What the "High Visibility" setting does to a control.

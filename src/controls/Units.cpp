@@ -1,8 +1,8 @@
 #include "controls/Units.h"
 
-#include "controls/NameEdit.h"
-#include "controls/QuickMemo.h"
-#include "controls/SysBtn.h"
+#include "controls/buttons/SysBtn.h"
+#include "controls/text/NameEdit.h"
+#include "controls/text/QuickMemo.h"
 
 TUnitTable ControlUnits() {
     static constexpr TUnit units[] = {

@@ -10,9 +10,9 @@
 #include "core/Rects.h"
 #include "core/WinTools.h"
 #include "ui/AnimClock.h"
+#include "ui/forms/VectorForms.h"
 #include "ui/InterfaceSettings.h"
 #include "ui/TouchHitTest.h"
-#include "ui/VectorForms.h"
 
 constexpr unsigned OnlyMove = SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE;
 constexpr TCursor FoldCursor = 207;

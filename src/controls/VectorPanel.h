@@ -10,8 +10,8 @@
 // HMax and VMax are the size of the content in pixels; below 0 there is no scroll bar. Scrolling moves the children,
 // except those with NoScroll. A descendant that scrolls a content of its own takes sbScrollChildren out and paints by
 // HPos and VPos.
-#include "controls/QuickScroller.h"
-#include "ui/SaveToReg.h"
+#include "controls/scrolling/QuickScroller.h"
+#include "ui/forms/SaveToReg.h"
 
 enum TQuickScrollBoxOption {
     sbScrollChildren,

@@ -1,7 +1,7 @@
 #include "editor/BaseModalForm.h"
 
-#include "controls/SysBtn.h"
-#include "ui/SaveToReg.h"
+#include "controls/buttons/SysBtn.h"
+#include "ui/forms/SaveToReg.h"
 #include "vcl/Building.h"
 
 constexpr TColor background = 6051405, caption = 3880753;

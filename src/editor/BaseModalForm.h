@@ -6,7 +6,7 @@
 //     form->Setup(editor);
 //     if (form->ShowModal() == mrOk) ...
 #include "editor/MEnvEditor.h"
-#include "ui/BaseForms.h"
+#include "ui/forms/BaseForms.h"
 #include "vcl/Registry.h"
 
 class TQuickBtn;

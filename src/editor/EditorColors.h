@@ -16,7 +16,7 @@ struct TEditorColors {
     TPixel SelectionColor{0x00B07070};
     TPixel NoiseColor{0x007C947C};
     TColor RegionColorSlots[8] = {};  // by kind
-    TPixel MarkerColor{0x0080A898};  // of play positions
+    TPixel MarkerColor{0x0080A898};   // of play positions
     TColor PanelColor = 0, PanelTextColor = 0;
 
     // The same while disabled or frozen

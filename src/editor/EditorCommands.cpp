@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-#include "controls/QuickScroller.h"
+#include "controls/scrolling/QuickScroller.h"
 #include "editor/ClickFree.h"
 #include "editor/EditorGuards.h"
 #include "editor/EditorParts.h"

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <array>
 
-#include "controls/QuickBtn.h"
+#include "controls/buttons/QuickBtn.h"
 #include "controls/Selectors.h"
 #include "editor/EditorGuards.h"
 #include "editor/EditorParts.h"

@@ -2,7 +2,7 @@
 
 #include <ole2.h>
 
-#include "controls/QuickLabels.h"
+#include "controls/text/QuickLabels.h"
 #include "core/AllTools.h"
 #include "core/FileTools.h"
 #include "core/Rects.h"

@@ -7,7 +7,7 @@
 #include "formats/MIDIFileParser.h"
 #include "formats/SmpLoader.h"
 #include "sample/WAVEnvelope.h"
-#include "ui/FavOpenDialog.h"
+#include "ui/forms/FavOpenDialog.h"
 
 void TEditorDrops::AnalyzeMenuClick(TObject*) {
     if (!Editor.Envelope) return;

@@ -7,7 +7,7 @@
 #include "editor/EditorFolders.h"
 #include "editor/EditorParts.h"
 #include "formats/SmpLoader.h"
-#include "ui/FavOpenDialog.h"
+#include "ui/forms/FavOpenDialog.h"
 #include "vcl/Application.h"
 
 const wchar_t* const SampleFileFilter =

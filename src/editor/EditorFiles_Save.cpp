@@ -1,7 +1,7 @@
 // Saving and exporting.
 #include <cmath>
 
-#include "controls/QuickLabels.h"
+#include "controls/text/QuickLabels.h"
 #include "core/AllTools.h"
 #include "core/FileTools.h"
 #include "core/WinTools.h"
@@ -14,7 +14,7 @@
 #include "formats/SmpSaver_MP3.h"
 #include "formats/WAVFiles.h"
 #include "graphics/DIB.h"
-#include "ui/FavOpenDialog.h"
+#include "ui/forms/FavOpenDialog.h"
 #include "vcl/Application.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "editor/EditorFiles.h"
 #include "editor/EditorFolders.h"
 #include "editor/EditorParts.h"
-#include "ui/FavOpenDialog.h"
+#include "ui/forms/FavOpenDialog.h"
 
 namespace {
 

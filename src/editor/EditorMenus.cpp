@@ -1,14 +1,14 @@
 // What the main menu shows, and the commands of its View and Snap menus.
 #include "editor/EditorMenus.h"
 
-#include "controls/QuickBtn.h"
-#include "controls/QuickLabels.h"
-#include "controls/QuickScroller.h"
+#include "controls/buttons/QuickBtn.h"
+#include "controls/scrolling/QuickScroller.h"
 #include "controls/Selectors.h"
+#include "controls/text/QuickLabels.h"
 #include "core/WinTools.h"
 #include "editor/EditorParts.h"
 #include "formats/WAVFiles.h"
-#include "ui/QuickPopupWindow.h"
+#include "ui/menus/QuickPopupWindow.h"
 
 // An item without a handler stays grey.
 static void Enable(std::initializer_list<TQuickMenuItem*> items, bool value) {

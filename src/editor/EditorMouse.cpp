@@ -4,9 +4,9 @@
 #include <cmath>
 #include <utility>
 
-#include "controls/QuickBtn.h"
-#include "controls/QuickLabels.h"
-#include "controls/QuickScroller.h"
+#include "controls/buttons/QuickBtn.h"
+#include "controls/scrolling/QuickScroller.h"
+#include "controls/text/QuickLabels.h"
 #include "core/VistaUtil.h"
 #include "core/WinTools.h"
 #include "editor/EditorParts.h"

@@ -3,8 +3,8 @@
 #include <cmath>
 #include <utility>
 
-#include "controls/QuickLabels.h"
-#include "controls/QuickScroller.h"
+#include "controls/scrolling/QuickScroller.h"
+#include "controls/text/QuickLabels.h"
 #include "core/WinTools.h"
 #include "editor/EditorParts.h"
 #include "graphics/TouchTools.h"

@@ -2,9 +2,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "controls/QuickBtn.h"
-#include "controls/QuickLabels.h"
-#include "controls/QuickScroller.h"
+#include "controls/buttons/QuickBtn.h"
+#include "controls/scrolling/QuickScroller.h"
+#include "controls/text/QuickLabels.h"
 #include "core/Rects.h"
 #include "core/WinTools.h"
 #include "editor/EditorParts.h"

@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "controls/QuickLabels.h"
-#include "controls/QuickScroller.h"
+#include "controls/scrolling/QuickScroller.h"
+#include "controls/text/QuickLabels.h"
 #include "editor/EditorParts.h"
 #include "ui/AnimClock.h"
 #include "ui/EndlessDrag.h"

@@ -5,8 +5,8 @@
 #include <cstdlib>
 #include <optional>
 
-#include "controls/QuickLabels.h"
-#include "controls/QuickScroller.h"
+#include "controls/scrolling/QuickScroller.h"
+#include "controls/text/QuickLabels.h"
 #include "core/SysTools.h"
 #include "editor/EditorParts.h"
 #include "graphics/DIBmp.h"

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "controls/QuickLabels.h"
+#include "controls/text/QuickLabels.h"
 #include "editor/EditorParts.h"
 
 namespace {

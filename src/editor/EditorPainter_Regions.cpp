@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "controls/QuickLabels.h"
+#include "controls/text/QuickLabels.h"
 #include "editor/EditorParts.h"
 
 namespace {

@@ -4,10 +4,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "controls/NameEdit.h"
-#include "controls/QuickBtn.h"
-#include "controls/QuickLabels.h"
-#include "controls/QuickScroller.h"
+#include "controls/buttons/QuickBtn.h"
+#include "controls/scrolling/QuickScroller.h"
+#include "controls/text/NameEdit.h"
+#include "controls/text/QuickLabels.h"
 #include "editor/EditorGuards.h"
 #include "editor/EditorParts.h"
 #include "editor/RegionNotes.h"

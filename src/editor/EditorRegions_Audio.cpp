@@ -7,7 +7,7 @@
 #include "analysis/DSP_PitchDetection.h"
 #include "analysis/DSP_SpectralPrint.h"
 #include "analysis/DSP_TempoDetection2.h"
-#include "controls/QuickBtn.h"
+#include "controls/buttons/QuickBtn.h"
 #include "editor/EditorGuards.h"
 #include "editor/EditorParts.h"
 

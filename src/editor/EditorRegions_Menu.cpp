@@ -1,11 +1,11 @@
 // The popup menu of a region.
 #include <algorithm>
 
-#include "controls/QuickLabels.h"
+#include "controls/text/QuickLabels.h"
 #include "editor/EditorGuards.h"
 #include "editor/EditorParts.h"
 #include "editor/RegionNotes.h"
-#include "ui/QuickPopupWindow.h"
+#include "ui/menus/QuickPopupWindow.h"
 
 TWAVRegion* TEditorRegions::CurrentRegion() const {
     const int index = Editor.Mouse->HotRegion;

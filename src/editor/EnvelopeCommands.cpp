@@ -3,8 +3,8 @@
 
 #include <algorithm>
 
-#include "controls/CheckBoxes.h"
-#include "controls/VectorWheel.h"
+#include "controls/buttons/CheckBoxes.h"
+#include "controls/knobs/VectorWheel.h"
 #include "core/AllTools.h"
 #include "editor/EditorParts.h"
 

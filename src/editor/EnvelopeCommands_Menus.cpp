@@ -1,5 +1,5 @@
 // The menu of an envelope as it opens, and that of a point with its commands.
-#include "controls/NameEdit.h"
+#include "controls/text/NameEdit.h"
 #include "core/ClipboardTools.h"
 #include "editor/EditorParts.h"
 

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <utility>
 
-#include "controls/QuickLabels.h"
+#include "controls/text/QuickLabels.h"
 #include "editor/EditorParts.h"
 
 constexpr int Margin = 32;     // how far handles reach into the view from outside

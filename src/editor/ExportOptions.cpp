@@ -2,11 +2,11 @@
 
 #include <cmath>
 
-#include "controls/QuickCombo.h"
-#include "controls/QuickLabels.h"
+#include "controls/buttons/QuickCombo.h"
+#include "controls/sliders/VectorSlider.h"
+#include "controls/text/QuickLabels.h"
 #include "controls/VectorPanel.h"
-#include "controls/VectorSlider.h"
-#include "ui/SaveToReg.h"
+#include "ui/forms/SaveToReg.h"
 #include "vcl/Building.h"
 
 constexpr int FormWidth = 163, PanelTop = 26;

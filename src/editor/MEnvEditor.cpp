@@ -3,8 +3,8 @@
 
 #include <cassert>
 
-#include "controls/QuickBtn.h"
-#include "controls/QuickLabels.h"
+#include "controls/buttons/QuickBtn.h"
+#include "controls/text/QuickLabels.h"
 #include "editor/CrossfadeEdges.h"
 #include "editor/EditorParts.h"
 #include "vcl/Forms.h"

@@ -25,8 +25,8 @@
 #include "editor/EditorColors.h"
 #include "editor/EditorOptions.h"
 #include "sample/EditVol.h"
-#include "ui/QuickPopupMenu.h"
-#include "ui/WPFrame.h"
+#include "ui/forms/WPFrame.h"
+#include "ui/menus/QuickPopupMenu.h"
 
 class TEditorCommands;
 class TEditorDrops;

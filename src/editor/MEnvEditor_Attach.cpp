@@ -1,9 +1,9 @@
 // What the editor shows: a sample or an envelope, and what follows from it for times and panels.
 #include <cmath>
 
-#include "controls/CheckBoxes.h"
-#include "controls/QuickLabels.h"
-#include "controls/VectorWheel.h"
+#include "controls/buttons/CheckBoxes.h"
+#include "controls/knobs/VectorWheel.h"
+#include "controls/text/QuickLabels.h"
 #include "editor/EditorGuards.h"
 #include "editor/EditorParts.h"
 

@@ -1,7 +1,7 @@
 // All colours of the editor follow from one.
-#include "controls/CheckBoxes.h"
-#include "controls/QuickScroller.h"
-#include "controls/VectorWheel.h"
+#include "controls/buttons/CheckBoxes.h"
+#include "controls/knobs/VectorWheel.h"
+#include "controls/scrolling/QuickScroller.h"
 #include "editor/EditorParts.h"
 #include "ui/WallpaperPanels.h"
 

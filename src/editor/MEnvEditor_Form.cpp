@@ -1,8 +1,8 @@
 // The editor's controls. MEnvEditor_Layout.cpp places what depends on the object that is shown.
-#include "controls/CheckBoxes.h"
-#include "controls/QuickLabels.h"
-#include "controls/QuickScroller.h"
-#include "controls/VectorWheel.h"
+#include "controls/buttons/CheckBoxes.h"
+#include "controls/knobs/VectorWheel.h"
+#include "controls/scrolling/QuickScroller.h"
+#include "controls/text/QuickLabels.h"
 #include "editor/EditorParts.h"
 #include "ui/WallpaperPanels.h"
 #include "vcl/Building.h"

@@ -2,9 +2,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "controls/CheckBoxes.h"
-#include "controls/QuickLabels.h"
-#include "controls/QuickScroller.h"
+#include "controls/buttons/CheckBoxes.h"
+#include "controls/scrolling/QuickScroller.h"
+#include "controls/text/QuickLabels.h"
 #include "core/WinTools.h"
 #include "editor/EditorParts.h"
 #include "ui/WallpaperPanels.h"

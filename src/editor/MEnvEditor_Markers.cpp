@@ -2,9 +2,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "controls/BtnFrames.h"
-#include "controls/QuickLabels.h"
-#include "controls/QuickScroller.h"
+#include "controls/buttons/BtnFrames.h"
+#include "controls/scrolling/QuickScroller.h"
+#include "controls/text/QuickLabels.h"
 #include "core/Rects.h"
 #include "editor/EditorParts.h"
 

@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "controls/QuickLabels.h"
-#include "controls/QuickScroller.h"
+#include "controls/scrolling/QuickScroller.h"
+#include "controls/text/QuickLabels.h"
 #include "editor/EditorParts.h"
 
 // A glide that has come within a pixel of its end is there.

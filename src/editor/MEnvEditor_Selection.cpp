@@ -1,8 +1,8 @@
 // What is selected, and regions as places to go.
 #include <algorithm>
 
-#include "controls/QuickLabels.h"
-#include "controls/QuickScroller.h"
+#include "controls/scrolling/QuickScroller.h"
+#include "controls/text/QuickLabels.h"
 #include "core/Rects.h"
 #include "editor/EditorParts.h"
 

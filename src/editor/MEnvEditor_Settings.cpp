@@ -1,13 +1,13 @@
 // What the editor remembers in the registry, and what it offers from the data folder.
 #include <bit>
 
-#include "controls/CheckBoxes.h"
+#include "controls/buttons/CheckBoxes.h"
 #include "core/AllTools.h"
 #include "core/FileTools.h"
 #include "core/QuickRegistry.h"
 #include "editor/EditorFolders.h"
 #include "editor/EditorParts.h"
-#include "ui/SaveToReg.h"
+#include "ui/forms/SaveToReg.h"
 
 void TEditorOptions::LimitOptions() {
     const auto limit = [](int& value, int min, int max, int fallback) {

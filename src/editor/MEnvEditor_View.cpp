@@ -2,9 +2,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "controls/QuickBtn.h"
-#include "controls/QuickLabels.h"
-#include "controls/QuickScroller.h"
+#include "controls/buttons/QuickBtn.h"
+#include "controls/scrolling/QuickScroller.h"
+#include "controls/text/QuickLabels.h"
 #include "editor/EditorParts.h"
 #include "vcl/Application.h"
 

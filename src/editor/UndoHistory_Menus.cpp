@@ -1,5 +1,5 @@
 // The history in menus: the steps to choose from, and the buttons.
-#include "controls/QuickBtn.h"
+#include "controls/buttons/QuickBtn.h"
 #include "editor/EditorGuards.h"
 #include "editor/EditorParts.h"
 

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "controls/QuickScroller.h"
+#include "controls/scrolling/QuickScroller.h"
 #include "core/FileTools.h"
 #include "editor/EditorParts.h"
 #include "formats/WAVFiles.h"

@@ -12,7 +12,7 @@
 #include "dsp/SoundProcs_Texts.h"
 #include "plugin/EditorSnapshot.h"
 #include "ui/AnimClock.h"
-#include "ui/QuickPopupMenu.h"
+#include "ui/menus/QuickPopupMenu.h"
 
 static const TZumblyPlugInfo PlugInfo = {1, "Halvorin", "Halvorin", 0x02C00000, NumParams, {}};
 

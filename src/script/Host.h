@@ -11,7 +11,7 @@
 #include <type_traits>
 #include <unordered_map>
 
-#include "script/Values.h"
+#include "script/machine/Values.h"
 
 namespace script {
 

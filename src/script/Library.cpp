@@ -5,7 +5,7 @@
 #include <chrono>
 #include <cmath>
 
-#include "script/Machine.h"
+#include "script/machine/Machine.h"
 #include "vcl/SysUtils.h"
 
 namespace script {

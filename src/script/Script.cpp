@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "script/Generator.h"
+#include "script/compiler/Generator.h"
 #include "script/Library.h"
-#include "script/Machine.h"
+#include "script/machine/Machine.h"
 
 using namespace script;
 

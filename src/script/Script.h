@@ -23,8 +23,8 @@
 #include <string>
 #include <vector>
 
+#include "script/compiler/Syntax.h"
 #include "script/Host.h"
-#include "script/Syntax.h"
 
 namespace script {
 struct Program;

@@ -3,11 +3,11 @@
 #include "graphics/QuickDispMetrics.h"
 #include "ui/AnimClock.h"
 #include "ui/EndlessDrag.h"
+#include "ui/forms/VectorForms.h"
 #include "ui/InterfaceSettings.h"
 #include "ui/LayeredAnims.h"
-#include "ui/QuickMenuProp.h"
+#include "ui/menus/QuickMenuProp.h"
 #include "ui/RepeatTimer.h"
-#include "ui/VectorForms.h"
 
 // Forms that nobody closed need all that is listed before this. Among them may be a dialog that still runs.
 static void FreeForms() {
@@ -19,16 +19,11 @@ static void FreeForms() {
 
 TUnitTable UiUnits() {
     static constexpr TUnit units[] = {
-        {StartInterfaceSettings, nullptr},
-        {InitDisplayMetrics, DoneDisplayMetrics},  // reads what the former keeps
-        {StartAnimClock, ReleaseAnimClock},
-        {nullptr, StopQuickTimers},
-        {nullptr, StopLayeredAnims},
-        {StartQuickMenus, StopQuickMenus},
-        {nullptr, StopRepeatTimerUnit},
-        {nullptr, [] { EndEndlessDrag(); }},
-        {nullptr, StopRightClickHook},
-        {nullptr, FreeForms},
+        {StartInterfaceSettings, nullptr},  {InitDisplayMetrics, DoneDisplayMetrics},  // reads what the former keeps
+        {StartAnimClock, ReleaseAnimClock}, {nullptr, StopQuickTimers},
+        {nullptr, StopLayeredAnims},        {StartQuickMenus, StopQuickMenus},
+        {nullptr, StopRepeatTimerUnit},     {nullptr, [] { EndEndlessDrag(); }},
+        {nullptr, StopRightClickHook},      {nullptr, FreeForms},
     };
     return units;
 }

@@ -62,11 +62,11 @@ public:
     int MenuIndex() const { return FParent ? FParent->IndexOf(this) : -1; }
     TMenuItem* Find(const String& caption) const;  // without regard to "&" and case
 
-    virtual void Click();                   // AutoCheck, then OnClick; nothing for a disabled item
-    virtual bool IsLine() const;            // a separator
-    virtual bool CanRunByShortCut() const;  // it and all its parents can be reached
+    virtual void Click();                              // AutoCheck, then OnClick; nothing for a disabled item
+    virtual bool IsLine() const;                       // a separator
+    virtual bool CanRunByShortCut() const;             // it and all its parents can be reached
     virtual bool TakesHotkey() const { return true; }  // "&" in its caption marks one
-    void RethinkHotkeys();                  // gives the items without an accelerator one, where the menu wants that
+    void RethinkHotkeys();  // gives the items without an accelerator one, where the menu wants that
     uint16_t Command() const { return FCommand; }  // its number in WM_COMMAND
 
     void Init() override;
@@ -95,7 +95,7 @@ public:
 
     void Init() override;
     virtual void ItemChanged(TMenuItem* item);  // the item itself, or which items it has; runs OnChange
-    virtual TMenuItem* CreateMenuItem();  // of the class that the menu wants; without an owner
+    virtual TMenuItem* CreateMenuItem();        // of the class that the menu wants; without an owner
 
 private:
     TMenuItem* FItems = nullptr;

@@ -1,6 +1,8 @@
 #pragma once
 // <windows.h> without the macros that would rename our own members. Include this one.
 #include <windows.h>
+// This one still writes "far".
+#include <mmsystem.h>
 
 #undef DrawText
 #undef TextOut
@@ -19,6 +21,7 @@
 #undef near
 #undef far
 #undef small
+#undef pascal
 
 #include "vcl/Types.h"
 

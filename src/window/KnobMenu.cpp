@@ -1,6 +1,6 @@
 #include "window/KnobMenu.h"
 
-#include "controls/QuickBtn.h"
+#include "controls/buttons/QuickBtn.h"
 #include "core/FileTools.h"
 #include "window/SynthEditorForm.h"
 #include "window/Units.h"

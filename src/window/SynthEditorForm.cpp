@@ -7,9 +7,9 @@
 #include <bit>
 #include <cmath>
 
-#include "controls/CheckBoxes.h"
-#include "controls/QuickLabels.h"
-#include "controls/VectorWheel.h"
+#include "controls/buttons/CheckBoxes.h"
+#include "controls/knobs/VectorWheel.h"
+#include "controls/text/QuickLabels.h"
 #include "core/AllTools.h"
 #include "core/FileTools.h"
 #include "core/WinTools.h"

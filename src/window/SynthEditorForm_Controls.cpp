@@ -1,8 +1,8 @@
 // The window's controls at 96 pixels per inch: where they are, what they look like, and what they call.
-#include "controls/CheckBoxes.h"
-#include "controls/QuickLabels.h"
-#include "controls/QuickScroller.h"
-#include "controls/VectorWheel.h"
+#include "controls/buttons/CheckBoxes.h"
+#include "controls/knobs/VectorWheel.h"
+#include "controls/scrolling/QuickScroller.h"
+#include "controls/text/QuickLabels.h"
 #include "core/Rects.h"
 #include "editor/EditorParts.h"
 #include "plugin/ImpulseBuilder.h"

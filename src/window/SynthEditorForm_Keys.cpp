@@ -4,12 +4,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "controls/CheckBoxes.h"
-#include "controls/QuickScroller.h"
+#include "controls/buttons/CheckBoxes.h"
+#include "controls/scrolling/QuickScroller.h"
 #include "core/AllTools.h"
 #include "editor/EditorParts.h"
 #include "ui/EndlessDrag.h"
-#include "ui/QuickPopupMenu.h"
+#include "ui/menus/QuickPopupMenu.h"
 #include "ui/WallpaperPanels.h"
 #include "window/SynthEditorForm.h"
 #include "window/WindowColors.h"

@@ -4,9 +4,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "controls/CheckBoxes.h"
-#include "controls/QuickLabels.h"
-#include "controls/VectorWheel.h"
+#include "controls/buttons/CheckBoxes.h"
+#include "controls/knobs/VectorWheel.h"
+#include "controls/text/QuickLabels.h"
 #include "core/AllTools.h"
 #include "editor/EditorParts.h"
 #include "graphics/AggRenderer.h"

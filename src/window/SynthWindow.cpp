@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "controls/CheckBoxes.h"
-#include "controls/QuickScroller.h"
-#include "controls/VectorWheel.h"
+#include "controls/buttons/CheckBoxes.h"
+#include "controls/knobs/VectorWheel.h"
+#include "controls/scrolling/QuickScroller.h"
 #include "editor/EditorParts.h"
 #include "formats/SmpLoader.h"
 #include "ui/WallpaperPanels.h"

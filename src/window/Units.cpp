@@ -1,7 +1,7 @@
 #include "window/Units.h"
 
 #include "editor/EditorFolders.h"
-#include "ui/QuickMenuProp.h"
+#include "ui/menus/QuickMenuProp.h"
 #include "vcl/Application.h"
 #include "window/KnobMenu.h"
 

@@ -1,5 +1,5 @@
 // Frames stay inside their rectangle and survive every size; their corners leave the content its room.
-#include "controls/BtnFrames.h"
+#include "controls/buttons/BtnFrames.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
 // The name dialog, used with the keyboard.
-#include "controls/NameEdit.h"
+#include "controls/text/NameEdit.h"
 
 #include <gtest/gtest.h>
 
@@ -14,8 +14,6 @@ bool CloseDialog() {
     form->ModalResult = mrCancel;
     return true;
 }
-
-
 
 }  // namespace
 

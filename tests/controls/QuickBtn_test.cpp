@@ -1,10 +1,10 @@
 // Buttons under a real mouse and keyboard.
-#include "controls/QuickBtn.h"
+#include "controls/buttons/QuickBtn.h"
 
 #include <gtest/gtest.h>
 
-#include "controls/CheckBoxes.h"
-#include "controls/QuickLabels.h"
+#include "controls/buttons/CheckBoxes.h"
+#include "controls/text/QuickLabels.h"
 #include "support/RealInput.h"
 #include "ui/AnimClock.h"
 #include "ui/WallpaperPanels.h"

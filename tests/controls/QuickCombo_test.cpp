@@ -1,10 +1,10 @@
 // Drop-down lists, and the menus of buttons.
-#include "controls/QuickCombo.h"
+#include "controls/buttons/QuickCombo.h"
 
 #include <gtest/gtest.h>
 
 #include "support/ModalScript.h"
-#include "ui/QuickPopupWindow.h"
+#include "ui/menus/QuickPopupWindow.h"
 #include "vcl/Forms.h"
 
 namespace {

@@ -1,9 +1,9 @@
 // The keyboard: every note that goes on goes off again, whatever happens in between.
-#include "controls/QuickMIDIKb.h"
+#include "controls/keyboard/QuickMIDIKb.h"
 
 #include <gtest/gtest.h>
 
-#include "controls/TrackSlider.h"
+#include "controls/sliders/TrackSlider.h"
 #include "support/RealInput.h"
 #include "vcl/Building.h"
 #include "vcl/Forms.h"

@@ -1,9 +1,9 @@
 // Text fields, used with a real keyboard and mouse.
-#include "controls/QuickMemo.h"
+#include "controls/text/QuickMemo.h"
 
 #include <gtest/gtest.h>
 
-#include "controls/QuickBtn.h"
+#include "controls/buttons/QuickBtn.h"
 #include "support/RealInput.h"
 #include "vcl/Building.h"
 #include "vcl/Clipbrd.h"

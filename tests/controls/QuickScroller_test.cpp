@@ -1,5 +1,5 @@
 // Scroll bars: their arithmetic, and what a real mouse does to them.
-#include "controls/QuickScroller.h"
+#include "controls/scrolling/QuickScroller.h"
 
 #include <gtest/gtest.h>
 

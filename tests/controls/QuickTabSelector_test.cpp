@@ -1,5 +1,5 @@
 // Tabs: choosing one by mouse and wheel, and keeping it.
-#include "controls/QuickTabSelector.h"
+#include "controls/buttons/QuickTabSelector.h"
 
 #include <gtest/gtest.h>
 

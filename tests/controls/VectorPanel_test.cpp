@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "controls/QuickBtn.h"
+#include "controls/buttons/QuickBtn.h"
 #include "support/RealInput.h"
 #include "ui/InterfaceSettings.h"
 #include "ui/WallpaperPanels.h"

@@ -1,5 +1,5 @@
 // Vector sliders: where their parts lie, and how the mouse moves them.
-#include "controls/VectorSlider.h"
+#include "controls/sliders/VectorSlider.h"
 
 #include <gtest/gtest.h>
 

@@ -1,12 +1,12 @@
 // The vector knob's geometry, and where it paints.
-#include "controls/VectorWheel.h"
+#include "controls/knobs/VectorWheel.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
 #include <random>
 
-#include "controls/VectorWheelPainter.h"
+#include "controls/knobs/VectorWheelPainter.h"
 
 TEST(VectorWheel, RulersGivePauses) {
     const TOwned<TVectorWheel> knob(Create<TVectorWheel>(nullptr));

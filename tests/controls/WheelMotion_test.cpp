@@ -1,5 +1,5 @@
 // How far the mouse must move for a value.
-#include "controls/WheelMotion.h"
+#include "controls/knobs/WheelMotion.h"
 
 #include <gtest/gtest.h>
 

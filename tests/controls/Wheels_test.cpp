@@ -1,5 +1,5 @@
 // Knobs and selectors in a window, with the real mouse.
-#include "controls/VectorWheel.h"
+#include "controls/knobs/VectorWheel.h"
 
 #include <gtest/gtest.h>
 

@@ -5,7 +5,7 @@
 #include <fstream>
 #include <random>
 
-#include "controls/QuickScroller.h"
+#include "controls/scrolling/QuickScroller.h"
 #include "core/AllTools.h"
 #include "core/FileTools.h"
 #include "editor/EditorParts.h"

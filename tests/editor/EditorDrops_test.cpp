@@ -7,7 +7,7 @@
 #include <fstream>
 #include <thread>
 
-#include "controls/QuickLabels.h"
+#include "controls/text/QuickLabels.h"
 #include "editor/EditorWindow.h"
 #include "formats/MIDIFileParser.h"
 #include "formats/WAVFiles.h"

@@ -5,7 +5,7 @@
 #include <fstream>
 #include <thread>
 
-#include "controls/QuickLabels.h"
+#include "controls/text/QuickLabels.h"
 #include "core/FileTools.h"
 #include "core/WinTools.h"
 #include "editor/EditorFolders.h"

@@ -4,12 +4,12 @@
 #include <cstdlib>
 #include <map>
 
-#include "controls/QuickBtn.h"
-#include "controls/QuickLabels.h"
-#include "controls/QuickScroller.h"
+#include "controls/buttons/QuickBtn.h"
+#include "controls/scrolling/QuickScroller.h"
+#include "controls/text/QuickLabels.h"
 #include "editor/EditorWindow.h"
 #include "support/ModalScript.h"
-#include "ui/QuickPopupWindow.h"
+#include "ui/menus/QuickPopupWindow.h"
 
 struct EditorMenus : TEditorWindowTest {
     TEditorMenus& Menus = *Editor.Menus;

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "controls/QuickBtn.h"
-#include "controls/QuickLabels.h"
-#include "controls/QuickScroller.h"
+#include "controls/buttons/QuickBtn.h"
+#include "controls/scrolling/QuickScroller.h"
+#include "controls/text/QuickLabels.h"
 #include "editor/EditorWindow.h"
 #include "support/ModalScript.h"
 #include "ui/EndlessDrag.h"

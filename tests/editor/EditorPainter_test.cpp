@@ -3,7 +3,7 @@
 
 #include <cmath>
 
-#include "controls/QuickLabels.h"
+#include "controls/text/QuickLabels.h"
 #include "EditorWindow.h"
 
 struct EditorPainter : TEditorWindowTest {

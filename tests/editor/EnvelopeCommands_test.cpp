@@ -1,8 +1,8 @@
 // Wheels, boxes and commands of curves in the editor.
 #include "editor/EnvelopeCommands.h"
 
-#include "controls/CheckBoxes.h"
-#include "controls/VectorWheel.h"
+#include "controls/buttons/CheckBoxes.h"
+#include "controls/knobs/VectorWheel.h"
 #include "core/ClipboardTools.h"
 #include "editor/EditorWindow.h"
 

@@ -3,8 +3,8 @@
 
 #include <cmath>
 
-#include "controls/QuickLabels.h"
-#include "controls/QuickScroller.h"
+#include "controls/scrolling/QuickScroller.h"
+#include "controls/text/QuickLabels.h"
 #include "editor/EditorFolders.h"
 #include "EditorWindow.h"
 #include "ui/WallpaperPanels.h"

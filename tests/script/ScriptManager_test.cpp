@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/FileTools.h"
-#include "script/GuardedCall.h"
+#include "core/GuardedCall.h"
 
 namespace {
 

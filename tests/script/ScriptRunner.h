@@ -2,7 +2,7 @@
 // Runs scripts on a small sample editor of the tests.
 #include <gtest/gtest.h>
 
-#include "script/Machine.h"
+#include "script/machine/Machine.h"
 #include "script/Script.h"
 
 using script::Language;

@@ -1,5 +1,5 @@
 // The file dialogs: their rules for names and folders, and the real dialogs under real keys.
-#include "ui/FavOpenDialog.h"
+#include "ui/forms/FavOpenDialog.h"
 
 #include <gtest/gtest.h>
 

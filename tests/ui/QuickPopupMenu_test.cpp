@@ -1,5 +1,5 @@
 // Popup menus as a user drives them: real keys and a real mouse, while the menu's own loop runs.
-#include "ui/QuickPopupMenu.h"
+#include "ui/menus/QuickPopupMenu.h"
 
 #include <gtest/gtest.h>
 
@@ -7,8 +7,8 @@
 
 #include "graphics/Units.h"
 #include "support/ModalScript.h"
-#include "ui/NewMenu.h"
-#include "ui/QuickPopupWindow.h"
+#include "ui/menus/NewMenu.h"
+#include "ui/menus/QuickPopupWindow.h"
 #include "ui/Units.h"
 #include "vcl/Building.h"
 #include "vcl/Forms.h"

@@ -1,14 +1,14 @@
 // Self-framed dialogs under a real mouse: moved, sized, snapped, collapsed, maximized, scaled.
-#include "ui/VectorForms.h"
+#include "ui/forms/VectorForms.h"
 
 #include <gtest/gtest.h>
 #include <tlhelp32.h>
 
 #include "support/RealInput.h"
 #include "ui/AnimClock.h"
-#include "ui/BaseForms.h"
+#include "ui/forms/BaseForms.h"
+#include "ui/forms/SaveToReg.h"
 #include "ui/InterfaceSettings.h"
-#include "ui/SaveToReg.h"
 #include "ui/Units.h"
 #include "vcl/ExtCtrls.h"
 
