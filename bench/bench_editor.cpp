@@ -101,8 +101,8 @@ int main() {
 
     TQuickScroller& bar = *editor.TimeScroller;
     for (const int mode : {0, 1}) {
-        editor.SetViewMode(mode);
-        editor.SetDraftSpectrum(mode == 1);  // as while the user drags
+        editor.View->SetMode(mode);
+        editor.View->SetDraftSpectrum(mode == 1);  // as while the user drags
         std::printf("%s\n", mode ? "Spectrum" : "Waveform");
         for (const double length : {600.0, 10.0, 0.1}) {
             char name[40];

@@ -54,7 +54,7 @@ int main() {
         return item.get();
     };
     const auto selectMinute = [&] {
-        editor.SetSelection(editor.SamplesToTime(4 * minute), editor.SamplesToTime(5 * minute));
+        editor.SetSelection(editor.View->SamplesToTime(4 * minute), editor.View->SamplesToTime(5 * minute));
     };
     enum { Delete = 8, PasteInsert = 2, Normalize = 1, FadeIn = 8 };
 
@@ -67,7 +67,7 @@ int main() {
     Measure("normalising", editor, [&] { editor.Commands->NormalizeMenuClick(tag(Normalize)); });
     Measure("fading in", editor, [&] { editor.Commands->NormalizeMenuClick(tag(FadeIn)); });
 
-    editor.Axes[axTime].BeatLength = editor.TotalTime / 10000;
+    editor.View->Axes[axTime].BeatLength = editor.View->TotalTime / 10000;
     Measure("slicing into 10,000", editor, [&] { editor.Regions->GridSmallMenuClick(tag(1)); });
     editor.SetSample(nullptr);
 }

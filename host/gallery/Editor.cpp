@@ -54,7 +54,7 @@ void DrawCurve(TCustomMEnvelope& map, float start, std::initializer_list<std::pa
 
 TMEnvEditor* MakeEditor(TGalleryPanel& page, const TBounds& bounds) {
     auto* editor = Make<TMEnvEditor>(&page, L"", bounds);
-    editor->UpdateColors();
+    editor->Look->UpdateColors();
     return editor;
 }
 
@@ -64,7 +64,7 @@ void BuildEditor(TGalleryPanel& page) {
     editor->SetSample(Keep(&page, MakeSample()));
     editor->SetSelection(0.9, 1.4);
     DrawCurve(editor->AmpMaps.Map(1), 0.5f, {{0.5, 0.9f}, {1.2, 0.4f}, {1, 0.7f}, {1.3, 0.1f}});
-    editor->ShowPlayCursor(3, 0xFFC0C0C0);
+    editor->Markers->ShowCursor(3, 0xFFC0C0C0);
 
     page.Text(12, 234, L"Its volume, and a curve over a fixed length");
     editor = MakeEditor(page, {12, 254, 365, 130});

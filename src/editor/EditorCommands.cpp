@@ -62,7 +62,7 @@ void TEditorCommands::WDelMenuClick(TObject* sender) {
         int first, last;
         Editor.GetSelectionFrames(first, last);
         RunEditCommand(tag, first, last);
-        Editor.RefreshView();
+        Editor.View->Refresh();
     });
 }
 
@@ -159,14 +159,14 @@ void TEditorCommands::Paste(int tag) {
             sample.PasteSample(clip, first, last, TPasteMode(tag - ecPasteInsert));
             if (tag != ecPasteMix) Editor.CrossfadeEdges(FadeBack, nullptr, first, last);
         }
-        Editor.RefreshView();
+        Editor.View->Refresh();
         const TEditorEdit edit(Editor, MEUpdate_Selection);
-        Editor.SetSelection(Editor.SamplesToTime(first), Editor.SamplesToTime(double(last) + 1));
+        Editor.SetSelection(Editor.View->SamplesToTime(first), Editor.View->SamplesToTime(double(last) + 1));
     });
     if (tag != ecPasteInsert && tag != ecPasteReplace) return;
     TQuickScroller& view = *Editor.TimeScroller;
-    view.SetSelRange(std::min(view.Position(), Editor.SamplesToTime(first)),
-                     std::max(view.Position() + view.SelLength(), Editor.SamplesToTime(double(last) + 1)));
+    view.SetSelRange(std::min(view.Position(), Editor.View->SamplesToTime(first)),
+                     std::max(view.Position() + view.SelLength(), Editor.View->SamplesToTime(double(last) + 1)));
 }
 
 // ---- Selecting
@@ -204,7 +204,7 @@ void TEditorCommands::WAV16IMenuClick(TObject*) {
     const int format = Editor.Menus->WAV16IMenu->Checked() ? sfInt16 : sfFloat32;
     Editor.Undo->EditAudio(L"change format", 0, MEUpdate_Waveform | MEUpdate_Format, [&] {
         Editor.Sample->ConvertFormat(channels, format, false, true);
-        Editor.RefreshView();
+        Editor.View->Refresh();
     });
 }
 
@@ -212,7 +212,7 @@ void TEditorCommands::NewMenuClick(TObject*) {
     if (!Editor.Sample) return;
     Editor.Undo->EditAudio(L"new", 0, MEUpdate_All, [&] {
         ClearSample();
-        Editor.RefreshView();
+        Editor.View->Refresh();
         ClearSelection();
     });
 }

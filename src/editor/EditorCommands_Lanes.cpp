@@ -30,19 +30,19 @@ void TEditorCommands::SelectAmpEnvelope(int lane) {
     const TRedrawLock lock(&Editor);
     Editor.AmpMapIndex = lane;
     Editor.EditVolSel->SetValue(lane + 1);
-    Editor.LevelGradient.clear();
+    Editor.Look->LevelGradient.clear();
     if (lane < 0) {
-        Editor.BipolarLevels = true;
+        Editor.View->BipolarLevels = true;
         Editor.AttachEnvelope(nullptr);
         Editor.EditMode = emSample;
     } else {
         const TPixel color = LaneColors[size_t(lane)], darker = BrightenPixel(color, -8);
-        Editor.EnvColors[0] = color;
-        Editor.EnvColors[1] = BrightenPixel(color, 32);
-        Editor.PointColors[0] = darker;
-        Editor.PointColors[1] = BrightenPixel(darker, 32);
-        Editor.UpdateColors();
-        Editor.BipolarLevels = Editor.AmpMaps.Map(lane).IsBipolar();
+        Editor.Look->EnvColors[0] = color;
+        Editor.Look->EnvColors[1] = BrightenPixel(color, 32);
+        Editor.Look->PointColors[0] = darker;
+        Editor.Look->PointColors[1] = BrightenPixel(darker, 32);
+        Editor.Look->UpdateColors();
+        Editor.View->BipolarLevels = Editor.AmpMaps.Map(lane).IsBipolar();
         Editor.AttachEnvelope(&Editor.AmpMaps.Map(lane));
     }
     UpdateAmpEnvelopeLayer();
@@ -61,13 +61,13 @@ void TEditorCommands::UpdateAmpEnvelopeLayer() {
                                         TValueFormat::TimeAndPercent};
     const bool isSpectrum = Editor.VisMode == 1;
     if (Editor.AmpMapIndex >= 0)
-        Editor.SetLayer(axLevel, 0, laneFormats[size_t(Editor.AmpMapIndex)], 1.0 / 16, 8, 0, 0);
+        Editor.View->SetLayer(axLevel, 0, laneFormats[size_t(Editor.AmpMapIndex)], 1.0 / 16, 8, 0, 0);
     else
-        Editor.SetLayer(axLevel, 0, isSpectrum ? TValueFormat::Frequency : TValueFormat::Decibels, 0.25, 2, 0, 0);
+        Editor.View->SetLayer(axLevel, 0, isSpectrum ? TValueFormat::Frequency : TValueFormat::Decibels, 0.25, 2, 0, 0);
 
     // These tint what lies below them, and a spectrum is darker than a waveform's background.
     const TEditorColors plain;
-    const TPixel extra = isSpectrum ? PixelOf(BrightenColor(Editor.BaseColor, -128)) : TPixel();
-    Editor.SelectionColor = AddColor(plain.SelectionColor, extra);
-    Editor.MarkerColor = AddColor(plain.MarkerColor, extra);
+    const TPixel extra = isSpectrum ? PixelOf(BrightenColor(Editor.Look->BaseColor, -128)) : TPixel();
+    Editor.Look->SelectionColor = AddColor(plain.SelectionColor, extra);
+    Editor.Look->MarkerColor = AddColor(plain.MarkerColor, extra);
 }

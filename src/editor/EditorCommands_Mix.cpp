@@ -42,7 +42,7 @@ void TEditorCommands::PasteMixEnvelope(const TWAVSample& clip, int first, int& l
     TWAVSample& sample = *Editor.Sample;
     {
         const TStatusText status(Editor, L"Processing mix envelope...");
-        const double step = Editor.TotalTime / std::max(sample.Length, 1);
+        const double step = Editor.View->TotalTime / std::max(sample.Length, 1);
         MakeRoom(sample, int64_t(first) + clip.Length - 1);
         last = first + clip.Length - 1;
         TLaneReader lane(Editor.AmpMaps.Map(ScratchLane), step);
@@ -61,7 +61,7 @@ void TEditorCommands::PasteMixEnvelope(const TWAVSample& clip, int first, int& l
             ReportProgress(&Editor, at, sample.Length - 1);
         }
         sample.Changed(false);
-        Editor.AmpMaps.ResetMaps(Editor.TotalTime, ScratchMask);
+        Editor.AmpMaps.ResetMaps(Editor.View->TotalTime, ScratchMask);
     }
     SelectAmpEnvelope(-1);
 }
@@ -88,7 +88,7 @@ void TEditorCommands::PasteMixSpectral(TSpectralMixTool& tool, TWAVSample& clip,
 
 void TEditorCommands::MixdownAmpEnvelopes(bool withUndo) {
     if (!Editor.Sample || !Editor.AmpMaps.HasMaps()) return;
-    const auto reset = [&] { Editor.AmpMaps.ResetMaps(Editor.TotalTime, SoundLanes); };
+    const auto reset = [&] { Editor.AmpMaps.ResetMaps(Editor.View->TotalTime, SoundLanes); };
     if (Editor.AmpMaps.NeutralState(SoundLanes) > 0) {
         const TEditorEdit edit(Editor, MEUpdate_Points);
         return reset();
@@ -121,7 +121,7 @@ void TEditorCommands::ScratchMenuClick(TObject*) {
         const TWAVSample source(sample, true);
         sample.ConvertFormat(sample.Channels, sfFloat32);
 
-        TLaneReader lane(Editor.AmpMaps.Map(ScratchLane), Editor.TotalTime / sample.Length);
+        TLaneReader lane(Editor.AmpMaps.Map(ScratchLane), Editor.View->TotalTime / sample.Length);
         TResampler resampler;
         resampler.SetQuality(Taps);
         resampler.SetSource(source,
@@ -141,7 +141,7 @@ void TEditorCommands::ScratchMenuClick(TObject*) {
             if (first % 1024 == 0) ReportProgress(&Editor, first, sample.Length - 1);
         }
         sample.Changed(false);
-        Editor.AmpMaps.ResetMaps(Editor.TotalTime, ScratchMask);
+        Editor.AmpMaps.ResetMaps(Editor.View->TotalTime, ScratchMask);
     });
     SelectAmpEnvelope(-1);
 }

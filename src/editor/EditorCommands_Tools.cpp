@@ -82,9 +82,9 @@ void TEditorCommands::NormalizeMenuClick(TObject* sender) {
         if (command.Before) Editor.CrossfadeEdges(command.Before, nullptr, range.First, range.Last);
         command.Run(range);
         if (command.After) Editor.CrossfadeEdges(command.After, nullptr, range.First, range.Last);
-        Editor.RefreshView();
+        Editor.View->Refresh();
         if (isSelected && range.Last != oldLast)
-            Editor.SetSelection(Editor.SelStart, Editor.SamplesToTime(double(range.Last) + 1));
+            Editor.SetSelection(Editor.SelStart, Editor.View->SamplesToTime(double(range.Last) + 1));
         gain = range.Gain;
     });
     if (tag == LossyNormalize)

@@ -78,7 +78,7 @@ int TEditorDrops::RegionAt(TShiftState shift, TPoint point) const {
         return Editor.Mouse->HotRegion;
     }
     constexpr int notLoops = AllRegionKinds & ~(1 << rkLoop);
-    const int frame = Round(Editor.TimeToSamples(Editor.PixelToTime(point.X)));
+    const int frame = Round(Editor.View->TimeToSamples(Editor.View->PixelToTime(point.X)));
     return Editor.Sample->FindRegionBefore(frame, notLoops);
 }
 
@@ -129,11 +129,11 @@ bool TEditorDrops::AppendFile(const String& fileName) {
         first = last = sample.Length;  // which a new rate has changed
         sample.PasteSample(*added, first, last, TPasteMode::Insert);
         sample.AddRegion(StringToAnsi(name), first, MarkerEnd);
-        Editor.RefreshView();
+        Editor.View->Refresh();
     });
     Editor.SetStatusText({});
-    const double from = Editor.SamplesToTime(first), to = Editor.SamplesToTime(last + 1);
+    const double from = Editor.View->SamplesToTime(first), to = Editor.View->SamplesToTime(last + 1);
     Editor.SetSelection(from, to);
-    Editor.ZoomTo(from, to);
+    Editor.View->ZoomTo(from, to);
     return true;
 }

@@ -89,7 +89,7 @@ bool TEditorDrops::ImportMIDIScore(const String& fileName) {
         return false;
     }
     const int track = std::min(score.Format == 1 ? 1 : 0, score.TrackCount() - 1);  // the first one has the tempos
-    const bool asPitch = Editor.Axes[axLevel].BeatSubdivision == 12;
+    const bool asPitch = Editor.View->Axes[axLevel].BeatSubdivision == 12;
     const std::unique_ptr<TCustomMEnvelope> curve = Editor.Envelope->Clone();
     CurveFromScore(*curve, score.GetTrack(track), score.Division, asPitch);
     Editor.Undo->SaveEnvUndo(L"translate score");

@@ -70,7 +70,7 @@ bool TEditorFiles::LoadSample(const String& fileName) {
     Editor.NotifyHost(TMEHostEvent::StopPlayback);  // what is being recorded belongs to the old sample
     constexpr int undoFlags = ufLanes | ufKeepLanes | ufKeepScratchLane, allLanes = 15;
     Editor.Undo->EditAudio(L"load " + ExtractFileNameNoExt(fileName), undoFlags, MEUpdate_All, [&] {
-        Editor.AmpMaps.ResetMaps(Editor.TotalTime, allLanes);
+        Editor.AmpMaps.ResetMaps(Editor.View->TotalTime, allLanes);
         Editor.Sample->Assign(std::move(*loaded), spReplacement);
         EnvelopeReloaded();
     });

@@ -61,9 +61,9 @@ std::unique_ptr<TDIB> TEditorFiles::PaintThumbnail() {
     constexpr TRect inner = {1, 1, width - 1, height - 1};
     const TWAVSample& sample = *Editor.Sample;
     int first, last;
-    const TColor tint = Editor.GetSelectionFrames(first, last) ? ColorOf(Editor.SelectionColor) : 0x808080;
-    const TPixel line = OpaquePixelOf(AddColorsCentered(ColorOf(Editor.WaveColor), tint));
-    const TColor back = AddColorsCentered(BrightenColor(Editor.BaseColor, -88), tint) | 0xFF000000;
+    const TColor tint = Editor.GetSelectionFrames(first, last) ? ColorOf(Editor.Look->SelectionColor) : 0x808080;
+    const TPixel line = OpaquePixelOf(AddColorsCentered(ColorOf(Editor.Look->WaveColor), tint));
+    const TColor back = AddColorsCentered(BrightenColor(Editor.Look->BaseColor, -88), tint) | 0xFF000000;
 
     auto picture = std::make_unique<TDIB>(width, height, 32);
     picture->FillRect(picture->GetBoundsRect(), line);
@@ -79,7 +79,7 @@ std::unique_ptr<TDIB> TEditorFiles::PaintThumbnail() {
     scope.SetFFTOrder(6);
     scope.PaintWave(*picture, {left, inner.Top, left + Round(shown), inner.Bottom}, line);
     scope.SetSpectrumMode(0);
-    Editor.ApplySpectrumSettings(0);
+    Editor.View->ApplySpectrumSettings(0);
     picture->ResetClipRect();
     return picture;
 }

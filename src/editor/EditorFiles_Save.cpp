@@ -258,8 +258,8 @@ void TEditorFiles::PaintForExport(TDIB& picture) {
     constexpr int exportResolution = 0x10000;
     struct TViewResolution {
         TMEnvEditor& Editor;
-        ~TViewResolution() { Editor.ApplySpectrumSettings(0); }
+        ~TViewResolution() { Editor.View->ApplySpectrumSettings(0); }
     } const restore{Editor};
-    Editor.ApplySpectrumSettings(exportResolution);
+    Editor.View->ApplySpectrumSettings(exportResolution);
     PaintControlToDIB(Editor.EnvVisual, picture, 0, 0);
 }

@@ -103,7 +103,7 @@ void TEditorMenus::UpdateMenuUndoItems() {
     UndoBackMenu->SetCaption(L"&" + back);
     UndoBackMenu->SetVisible(!back.empty());
 
-    const bool hasBackground = Editor.Axes[axTime].Kind != 2;
+    const bool hasBackground = Editor.View->Axes[axTime].Kind != 2;
     ViewGradientMenu->SetChecked(Editor.ViewGradient);
     InvGridMenu->SetChecked(Editor.InvGrid);
     for (TQuickMenuItem* item : {ViewGradientMenu, InvGridMenu, ToolsEndSepMenu}) item->SetVisible(hasBackground);
@@ -111,11 +111,12 @@ void TEditorMenus::UpdateMenuUndoItems() {
 
 void TEditorMenus::WAVOptionsMenuOpenWindow(TObject*, TQuickPopupMenuWindow* window) {
     if (WAVOptionsMenu->PopupComponent.Get() == Editor.EnvVisual)
-        window->Prop.SetColorScheme(Editor.BaseColor, 0x3A2361);
+        window->Prop.SetColorScheme(Editor.Look->BaseColor, 0x3A2361);
 }
 
 void TEditorMenus::ColorWindow(TQuickPopupMenuWindow* window, TColor color) const {
-    window->Prop.SetColorScheme(BlendColor(color, BrightenColor(Editor.BaseColor, 8), 72), BrightenColor(color, -80));
+    window->Prop.SetColorScheme(BlendColor(color, BrightenColor(Editor.Look->BaseColor, 8), 72),
+                                BrightenColor(color, -80));
 }
 
 // ---- Snap
@@ -125,19 +126,19 @@ void TEditorMenus::SnapMenuClick(TObject*) {
 }
 
 void TEditorMenus::SnapZCMenuClick(TObject* sender) {
-    Editor.SetSnapKind(int(static_cast<TMenuItem*>(sender)->Tag));
+    Editor.View->SetSnapKind(int(static_cast<TMenuItem*>(sender)->Tag));
     Editor.SetSnapDown(true);
 }
 
 // ---- View
 
 void TEditorMenus::ViewSpecMenuClick(TObject*) {
-    Editor.SetViewMode(ViewSpecMenu->Checked());
+    Editor.View->SetMode(ViewSpecMenu->Checked());
 }
 
 void TEditorMenus::ViewDualMenuClick(TObject*) {
     Editor.DualVisMode = ViewDualMenu->Checked();
-    Editor.SetViewMode(Editor.VisMode);
+    Editor.View->SetMode(Editor.VisMode);
 }
 
 void TEditorMenus::ViewScrollerAboveMenuClick(TObject* sender) {
@@ -146,7 +147,7 @@ void TEditorMenus::ViewScrollerAboveMenuClick(TObject* sender) {
     Editor.ViewScrollerAbove = ViewScrollerAboveMenu->Checked();
     if (sender == ViewRegionsMenu || (sender == ViewLoopMenu && Editor.ViewLoop))
         Editor.ViewPointsBtn->SetDownNotify(true, true);
-    Editor.UpdateTimeBase();
+    Editor.View->UpdateTimeBase();
     Editor.LayoutTimeScroller();
     { const TEditorEdit edit(Editor, MEUpdate_Selection); }
     Editor.NotifyHost(TMEHostEvent::ViewOptions);
@@ -155,8 +156,8 @@ void TEditorMenus::ViewScrollerAboveMenuClick(TObject* sender) {
 void TEditorMenus::ViewGradientMenuClick(TObject*) {
     Editor.ViewGradient = ViewGradientMenu->Checked();
     Editor.InvGrid = InvGridMenu->Checked();
-    Editor.UpdateGridColor();
-    Editor.LevelGradient.clear();
+    Editor.Look->UpdateGridColor();
+    Editor.Look->LevelGradient.clear();
     Editor.Repaint();
 }
 
@@ -172,8 +173,8 @@ void TEditorMenus::SpecNatScaleMenuClick(TObject*) {
     Editor.SpecNatWeight = SpecNatWeightMenu->Checked();
     Editor.SpecReassigned = SpecReassignedMenu->Checked();
     Editor.SpecEnhancedTime = SpecEnhancedTimeMenu->Checked();
-    if (Editor.VisMode != 1) Editor.SetViewMode(1);
-    Editor.ApplySpectrumSettings(0);
+    if (Editor.VisMode != 1) Editor.View->SetMode(1);
+    Editor.View->ApplySpectrumSettings(0);
     Editor.Repaint();
 }
 
@@ -198,7 +199,7 @@ void TEditorMenus::ScopeFancyMenuClick(TObject*) {
 }
 
 void TEditorMenus::ShowWaveform() {
-    if (Editor.VisMode != 0) Editor.SetViewMode(0);
-    Editor.ApplyScopeOptions();
+    if (Editor.VisMode != 0) Editor.View->SetMode(0);
+    Editor.View->ApplyScopeOptions();
     Editor.Repaint();
 }

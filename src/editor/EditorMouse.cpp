@@ -57,18 +57,18 @@ void TEditorMouse::EnvVisualMouseUp(TObject*, TMouseButton, TShiftState shift, i
         Editor.CurrentTension = std::clamp(Editor.CurrentTension, -1.0f, 1.0f);
         PointDragging = false;
         Editor.Repaint();
-        Editor.UpdateScrollRanges();
+        Editor.View->UpdateScrollRanges();
         StopAutoScroll();
     }
     if (DragState != NotDragging) {
         const int state = std::exchange(DragState, NotDragging);
         StopAutoScroll();
         if (std::exchange(RegionsChanged, false)) Editor.NotifyHost(TMEHostEvent::Regions);
-        if (state == DraggingRegionClosely) Editor.ZoomTo(SavedViewStart, SavedViewEnd);
+        if (state == DraggingRegionClosely) Editor.View->ZoomTo(SavedViewStart, SavedViewEnd);
         if (state != Selecting && state != Panning && state != MovingSelection) Editor.EnvVisual->Invalidate();
         SetCursorBelow(x, y);
     }
-    Editor.SetDraftSpectrum(false);
+    Editor.View->SetDraftSpectrum(false);
 }
 
 void TEditorMouse::SetCursorBelow(int x, int y) {

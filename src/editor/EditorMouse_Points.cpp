@@ -16,7 +16,7 @@ constexpr TCursor crPoints = 100, crSteps = 101, crPoint = 102, crTension = 103;
 void TEditorMouse::PointsMouseDown(TMouseButton button, TShiftState shift, int x, int y) {
     HitTestPoints(x, y);
     const bool isBeside = HotPoint < 0, pulls = button == mbLeft && shift.Has(ssAlt) && isBeside && !Editor.StepMode;
-    if (Editor.AxisZoomFlags() & 1 && (button == mbMiddle || pulls || Editor.Frozen)) {
+    if (Editor.View->AxisZoomFlags() & 1 && (button == mbMiddle || pulls || Editor.Frozen)) {
         if (button != mbMiddle || shift.Has(ssDouble) || Editor.Sample) return BeginScroll(Editor.TimeScroller, x, y);
         BeginPan(shift, x, y);
         return SetQuickCapture(Editor.EnvVisual);
@@ -33,17 +33,17 @@ void TEditorMouse::PointsMouseDown(TMouseButton button, TShiftState shift, int x
     if (!PointDragging) return;
     if (button != mbLeft) SetQuickCapture(Editor.EnvVisual);
     if (!HasHotPoint()) return;
-    DragRefTime = Editor.PixelToTime(HotPixel.X);
+    DragRefTime = Editor.View->PixelToTime(HotPixel.X);
     ShowPointStatus();
 }
 
 void TEditorMouse::PressBesidePoints(TMouseButton button, TShiftState shift, int x, int y) {
     const bool isDoubleTap = button == mbLeft && shift.Has(ssDouble) && shift.Has(ssTouch);
     if (HotKind == LFOPhase && button == mbRight && shift.Has(ssAlt)) return ResetPhase();
-    if (button == mbLeft && shift.Has(ssShift) && Editor.AxisZoomFlags()) return BeginPan(shift, x, y);
+    if (button == mbLeft && shift.Has(ssShift) && Editor.View->AxisZoomFlags()) return BeginPan(shift, x, y);
     if (HotKind == LFOPhase && button == mbLeft && !shift.Has(ssDouble)) {
         Editor.Undo->SaveEnvUndo(L"change LFO phase");
-        DragRefTime = Editor.PixelToTime(x);
+        DragRefTime = Editor.View->PixelToTime(x);
         PointDragging = true;
         HidePoints();
         Editor.EnvVisual->SetCursor(crSizeWE);
@@ -75,7 +75,8 @@ void TEditorMouse::PointsMouseMove(TShiftState shift, int x, int y) {
         if (DragState != NotDragging) return;
         HitTestPoints(x, y);
         if (HasHotPoint()) return ShowPointStatus();
-        return Editor.SetStatusText(Editor.PointText({}, Editor.PixelToTime(x), Editor.PixelToLevel(y)));
+        return Editor.SetStatusText(
+            Editor.View->PointText({}, Editor.View->PixelToTime(x), Editor.View->PixelToLevel(y)));
     }
     if (HotKind >= DrawingSteps) return DrawSteps(shift, x, y);
     if (HotKind == LFOPhase) return DragPhase(shift, x);
@@ -97,12 +98,12 @@ void TEditorMouse::RepaintAroundHotPoint() {
     constexpr int reach = 32;  // of a point's rings and glow
     const int width = Editor.EnvVisual->Width(), height = Editor.EnvVisual->Height();
     const auto column = [&](int point) {
-        return Editor.TimeToPixel(Editor.Envelope->PointTime(std::clamp(point, 0, Editor.Envelope->Count() - 1)));
+        return Editor.View->TimeToPixel(Editor.Envelope->PointTime(std::clamp(point, 0, Editor.Envelope->Count() - 1)));
     };
     const int left = std::clamp(column(HotPoint - 2), 0, width) - reach;
     const int right = Editor.Slide ? width : std::clamp(column(HotPoint + 2), 0, width) + reach;
     Editor.EnvVisual->InvalidateRect({left, 0, right, height});
-    const int row = Editor.LevelToPixel(HeldPoint().Value);
+    const int row = Editor.View->LevelToPixel(HeldPoint().Value);
     Editor.EnvVisual->InvalidateRect({0, row - 2, width, row + 3});
 }
 
@@ -138,7 +139,7 @@ TMEnvPoint& TEditorMouse::HeldPoint() const {
 }
 
 double TEditorMouse::LevelAt(int y) const {
-    return std::clamp(Editor.PixelToLevel(y), Editor.Envelope->MinValue, Editor.Envelope->MaxValue);
+    return std::clamp(Editor.View->PixelToLevel(y), Editor.Envelope->MinValue, Editor.Envelope->MaxValue);
 }
 
 void TEditorMouse::ShowPointStatus() {
@@ -148,14 +149,14 @@ void TEditorMouse::ShowPointStatus() {
         return Editor.SetStatusText(L"^^" + envelope.TensionText(HotPoint) + L"^Point " + IntToStr(HotPoint) + L" to " +
                                     IntToStr(HotPoint + 1) + L" tension");
     const String prefix = L"Point " + IntToStr(HotPoint + 1) + L"/" + IntToStr(envelope.Count()) + L": ";
-    Editor.SetStatusText(Editor.PointText(prefix, envelope.PointTime(HotPoint), HeldPoint().Value));
+    Editor.SetStatusText(Editor.View->PointText(prefix, envelope.PointTime(HotPoint), HeldPoint().Value));
 }
 
 void TEditorMouse::ShowReadout(int x) {
-    const double time = float(std::clamp(Editor.PixelToTime(x), 0.0, Editor.TotalTime));
-    const double out = Editor.Envelope->ValueAt(time) + (Editor.BipolarLevels ? 0.5 : 0);
-    Editor.SetStatusText(L"^^In: " + Editor.ValueText(axTime, time) + L" out: " + Editor.ValueText(axLevel, out) +
-                         L"^");
+    const double time = float(std::clamp(Editor.View->PixelToTime(x), 0.0, Editor.View->TotalTime));
+    const double out = Editor.Envelope->ValueAt(time) + (Editor.View->BipolarLevels ? 0.5 : 0);
+    Editor.SetStatusText(L"^^In: " + Editor.View->ValueText(axTime, time) + L" out: " +
+                         Editor.View->ValueText(axLevel, out) + L"^");
 }
 
 // ---- Drawing steps
@@ -168,20 +169,20 @@ void TEditorMouse::BeginSteps(TMouseButton button, TShiftState shift, int x, int
     PointDragging = true;
     if (HotKind == DrawingSteps && !Editor.Snap) HidePoints();
     DrawSteps(shift, x, y);
-    Editor.SetDraftSpectrum(true);
+    Editor.View->SetDraftSpectrum(true);
 }
 
 void TEditorMouse::DrawSteps(TShiftState shift, int x, int y) {
     if (Editor.Envelope->Points.empty()) return;
     const bool isPulse = shift.Has(ssShift);
     StepPen.Erases = HotKind == ErasingSteps;
-    StepPen.Snaps = Editor.IsSnapActive(shift);
+    StepPen.Snaps = Editor.View->IsSnapActive(shift);
     StepPen.SetsShape = Editor.Snap;
     StepPen.Tension = isPulse ? 0 : Editor.CurrentTension;
     StepPen.Shape = isPulse ? uint8_t(esHold) : Editor.CurrentShape;
     {
         const TEditorEdit edit(Editor, MEUpdate_Points);
-        StepPen.MoveTo(*Editor.Envelope, Editor, x, LevelAt(y));
+        StepPen.MoveTo(*Editor.Envelope, *Editor.View, x, LevelAt(y));
     }
     Editor.EnvVisual->Update();
 }
@@ -192,7 +193,7 @@ void TEditorMouse::EndSteps(TShiftState shift) {
     if (!PointDragging || HotKind < DrawingSteps || pen.From > pen.To || !Editor.Envelope) return;
     if (Editor.Snap && shift.Has(ssCtrl)) return;
     const TEditorEdit edit(Editor, MEUpdate_Points);
-    const bool isExact = Editor.IsSnapActive(shift);
+    const bool isExact = Editor.View->IsSnapActive(shift);
     Editor.Envelope->Decimate(isExact ? 1.0f / (1 << 24) : 1.0f / 512, pen.From, pen.To);
 }
 
@@ -201,15 +202,15 @@ void TEditorMouse::EndSteps(TShiftState shift) {
 void TEditorMouse::AddPoint(TShiftState shift, int x, int y) {
     Editor.Undo->SaveEnvUndo(L"add point");
     TCustomMEnvelope& envelope = *Editor.Envelope;
-    double time = Editor.PixelToTime(x), value = LevelAt(y);
+    double time = Editor.View->PixelToTime(x), value = LevelAt(y);
     bool isOnCurve = false;
-    if (Editor.IsSnapActive(shift)) {
-        value = Editor.SnapToAxisStep(axLevel, value);
-        time = Editor.SnapTime(time, shift);
+    if (Editor.View->IsSnapActive(shift)) {
+        value = Editor.View->SnapToAxisStep(axLevel, value);
+        time = Editor.View->SnapTime(time, shift);
     } else {
         constexpr double nearCurve = 7.5;  // pixels
         const double curve = envelope.ValueAt(time) + envelope.Offset;
-        isOnCurve = std::fabs(Editor.LevelToPixelLength(value - curve)) < nearCurve;
+        isOnCurve = std::fabs(Editor.View->LevelToPixelLength(value - curve)) < nearCurve;
         if (isOnCurve) value = curve;
     }
     {
@@ -220,7 +221,7 @@ void TEditorMouse::AddPoint(TShiftState shift, int x, int y) {
         envelope.Prepare();
     }
     HotKind = HotIsPoint;
-    HotPixel = {Editor.TimeToPixel(envelope.PointTime(HotPoint)), Editor.LevelToPixel(HeldPoint().Value)};
+    HotPixel = {Editor.View->TimeToPixel(envelope.PointTime(HotPoint)), Editor.View->LevelToPixel(HeldPoint().Value)};
     PointDragging = true;
     PlacePointer(HotPixel);
     if (isOnCurve) {
@@ -228,7 +229,7 @@ void TEditorMouse::AddPoint(TShiftState shift, int x, int y) {
         return EnvVisualMouseUp(nullptr, mbRight, shift, HotPixel.X, HotPixel.Y);
     }
     Editor.EnvVisual->SetCursor(crPoint);
-    Editor.SetDraftSpectrum(true);
+    Editor.View->SetDraftSpectrum(true);
 }
 
 void TEditorMouse::DeleteHotPoint() {
@@ -272,28 +273,28 @@ void TEditorMouse::BeginPointDrag(TShiftState shift, int x, int y) {
     } else {
         Editor.Undo->SaveEnvUndo(L"move point");
         PointDragging = true;
-        DragRefTime = Editor.PixelToTime(HotPixel.X);
+        DragRefTime = Editor.View->PixelToTime(HotPixel.X);
         PlacePointer(HotPixel);
         DragPoint(shift, HotPixel.X, HotPixel.Y);
         Editor.Repaint();
     }
-    Editor.SetDraftSpectrum(true);
+    Editor.View->SetDraftSpectrum(true);
 }
 
 // Shift keeps the value and Ctrl the time; both together move freely.
 void TEditorMouse::DragPoint(TShiftState shift, int x, int y) {
     UpdateAutoScroll(x, y);
     const bool isShift = shift.Has(ssShift), isCtrl = shift.Has(ssCtrl), isFree = isShift && isCtrl;
-    const bool snaps = !isFree && Editor.IsSnapActive(shift);
+    const bool snaps = !isFree && Editor.View->IsSnapActive(shift);
     double moved = 0, value = HeldPoint().Value;
     if (!isCtrl || isFree) {
-        moved = Editor.PixelToTime(x) - DragRefTime;
+        moved = Editor.View->PixelToTime(x) - DragRefTime;
         const double time = Editor.Envelope->PointTime(HotPoint);
-        if (snaps) moved = Editor.SnapTime(time + moved, shift) - time;
+        if (snaps) moved = Editor.View->SnapTime(time + moved, shift) - time;
     }
     if (!isShift || isFree) {
         value = LevelAt(y);
-        if (snaps) value = Editor.SnapToAxisStep(axLevel, value);
+        if (snaps) value = Editor.View->SnapToAxisStep(axLevel, value);
     }
     if (moved == 0 && float(value) == HeldPoint().Value) return;
     const TEditorEdit edit(Editor, MEUpdate_Points, false);
@@ -335,13 +336,13 @@ void TEditorMouse::ResetPhase() {
 void TEditorMouse::DragPhase(TShiftState shift, int x) {
     auto* const lfo = dynamic_cast<TMLFO*>(Editor.Envelope);
     if (!lfo) return;
-    const double perPixel = lfo->SpeedToPhaseInc(Editor.TimePerPixel) / 4294967296.0;
+    const double perPixel = lfo->SpeedToPhaseInc(Editor.View->TimePerPixel) / 4294967296.0;
     if (!(perPixel > 0)) return;  // it stands still
-    double change = (Editor.PixelToTime(x) - DragRefTime) * Editor.PixelsPerTime * perPixel;
-    if (Editor.IsSnapActive(shift)) change = std::nearbyint(change * 8) / 8;
+    double change = (Editor.View->PixelToTime(x) - DragRefTime) * Editor.View->PixelsPerTime * perPixel;
+    if (Editor.View->IsSnapActive(shift)) change = std::nearbyint(change * 8) / 8;
     if (change == 0) return;
     const TEditorEdit edit(Editor, MEUpdate_Points);
     lfo->SetStartPhase(lfo->GetStartPhase() - change);
     lfo->Prepare();
-    DragRefTime += change / perPixel * Editor.TimePerPixel;
+    DragRefTime += change / perPixel * Editor.View->TimePerPixel;
 }

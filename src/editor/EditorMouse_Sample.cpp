@@ -20,7 +20,7 @@ void TEditorMouse::SampleMouseDown(TMouseButton button, TShiftState shift, int x
     }
     const bool isLeft = button == mbLeft, isMarked = shift.Has(ssCtrl) || shift.Has(ssDouble);
     if (button == mbMiddle || (isLeft && shift.Has(ssAlt)) || Editor.Frozen) {
-        const bool vertical = (shift.Has(ssShift) || shift.Has(ssDouble)) && Editor.AxisZoomFlags() & 2;
+        const bool vertical = (shift.Has(ssShift) || shift.Has(ssDouble)) && Editor.View->AxisZoomFlags() & 2;
         return BeginScroll(vertical ? Editor.LevelScroller : Editor.TimeScroller, x, y);
     }
     HitTestRegions(x, y);
@@ -44,7 +44,8 @@ void TEditorMouse::SampleMouseMove(TShiftState shift, int x, int y) {
         case NotDragging:
             HitTestRegions(x, y);
             if (HotRegion != NoRegion) return ShowRegionStatus();
-            return Editor.SetStatusText(Editor.PointText({}, Editor.PixelToTime(x), Editor.PixelToLevel(y)));
+            return Editor.SetStatusText(
+                Editor.View->PointText({}, Editor.View->PixelToTime(x), Editor.View->PixelToLevel(y)));
         case Selecting:
             UpdateAutoScroll(x, y);
             return Select(shift, x);
@@ -89,9 +90,10 @@ void TEditorMouse::ShowRegionStatus() {
     if (region.KeyNum >= 0) title = NoteText(region.KeyNum) + L" - " + title;
     String detail = AnsiToString(region.Info);
     if (detail.empty()) {
-        detail = Editor.ValueText(axTime, Editor.SamplesToTime(region.SampleStart));
+        detail = Editor.View->ValueText(axTime, Editor.View->SamplesToTime(region.SampleStart));
         if (!region.IsMarker())
-            detail += L" to " + Editor.ValueText(axTime, Editor.SamplesToTime(double(region.SampleEnd) + 1));
+            detail +=
+                L" to " + Editor.View->ValueText(axTime, Editor.View->SamplesToTime(double(region.SampleEnd) + 1));
     }
     Editor.SetStatusText(L"^^" + title + L"^" + detail);
 }
@@ -108,12 +110,12 @@ void TEditorMouse::ChangeSelection(double a, double b) {
 
 void TEditorMouse::BeginSelecting(TShiftState shift, int x, int y) {
     Editor.Undo->SaveUndo(L"select", ufView);
-    const double time = Editor.PixelToTime(x);
+    const double time = Editor.View->PixelToTime(x);
     const bool startsAnew = shift.Has(ssCtrl) || shift.Has(ssDouble) || !Editor.HasSelection();
     if (shift.Has(ssDouble) && shift.Has(ssTouch) && Editor.HasSelection()) return ChangeSelection(-1, -1);
     DragState = Selecting;
     if (startsAnew)
-        AnchorTime = std::clamp(Editor.SnapTime(time, shift), 0.0, Editor.TotalTime);
+        AnchorTime = std::clamp(Editor.View->SnapTime(time, shift), 0.0, Editor.View->TotalTime);
     else  // the end that is nearer comes here
         AnchorTime =
             std::fabs(time - Editor.SelStart) > std::fabs(time - Editor.SelEnd) ? Editor.SelStart : Editor.SelEnd;
@@ -121,7 +123,8 @@ void TEditorMouse::BeginSelecting(TShiftState shift, int x, int y) {
 }
 
 void TEditorMouse::Select(TShiftState shift, int x) {
-    const double time = std::clamp(Editor.SnapTime(Editor.PixelToTime(x), shift), 0.0, Editor.TotalTime);
+    const double time =
+        std::clamp(Editor.View->SnapTime(Editor.View->PixelToTime(x), shift), 0.0, Editor.View->TotalTime);
     if (time == AnchorTime && !Editor.HasSelection() && !shift.Has(ssCtrl) && !shift.Has(ssDouble)) return;
     ChangeSelection(AnchorTime, time);
 }
@@ -137,17 +140,17 @@ void TEditorMouse::BeginMovingSelection(int x, int y) {
 // It moves by whole steps, and so keeps its place between them.
 void TEditorMouse::MoveSelection(TShiftState shift, int x) {
     if (!Editor.HasSelection()) return;
-    double moved = (x - AnchorPoint.X) * Editor.TimePerPixel;
-    const double offset = Editor.SnapKind == 4 ? 0 : Editor.Axes[axTime].GridOffset;
-    if (Editor.SnapKind % 2 == 0) moved = Editor.SnapTime(moved + offset, shift) - offset;
+    double moved = (x - AnchorPoint.X) * Editor.View->TimePerPixel;
+    const double offset = Editor.SnapKind == 4 ? 0 : Editor.View->Axes[axTime].GridOffset;
+    if (Editor.SnapKind % 2 == 0) moved = Editor.View->SnapTime(moved + offset, shift) - offset;
     const double length = Editor.SelEnd - Editor.SelStart;
-    const double start = std::clamp(AnchorTime + moved, 0.0, std::max(Editor.TotalTime - length, 0.0));
+    const double start = std::clamp(AnchorTime + moved, 0.0, std::max(Editor.View->TotalTime - length, 0.0));
     ChangeSelection(start, start + length);
 }
 
 void TEditorMouse::ToggleRegionSelection() {
-    const double start = Editor.SamplesToTime(Editor.Sample->GetRegion(HotRegion)->SampleStart);
-    const double end = Editor.SamplesToTime(Editor.Sample->GetRegionEnd(HotRegion) + 1.0);
+    const double start = Editor.View->SamplesToTime(Editor.Sample->GetRegion(HotRegion)->SampleStart);
+    const double end = Editor.View->SamplesToTime(Editor.Sample->GetRegionEnd(HotRegion) + 1.0);
     const bool isSelected = Editor.SelStart == start && Editor.SelEnd == end;
     const String name = AnsiToString(Editor.Sample->GetRegionName(HotRegion));
     Editor.Undo->SaveUndo((isSelected ? L"deselect " : L"select ") + name, ufView);
@@ -155,7 +158,7 @@ void TEditorMouse::ToggleRegionSelection() {
         ChangeSelection(-1, -1);
     else
         ChangeSelection(start, end);
-    Editor.ScrollSelectionIntoView(true);
+    Editor.View->ScrollSelectionIntoView(true);
 }
 
 // ---- Regions
@@ -164,13 +167,13 @@ void TEditorMouse::BeginRegionDrag(TShiftState shift, int x, int y) {
     Editor.Undo->SaveUndo(L"move " + AnsiToString(Editor.Sample->GetRegionName(HotRegion)), ufProperties);
     const TWAVRegion& region = *Editor.Sample->GetRegion(HotRegion);
     HotRegionEnd = HotRegionEnd && !region.IsMarker();
-    const double edge = Editor.SamplesToTime(HotRegionEnd ? region.SampleEnd + 1.0 : region.SampleStart);
+    const double edge = Editor.View->SamplesToTime(HotRegionEnd ? region.SampleEnd + 1.0 : region.SampleStart);
     const bool isClose = IsKeyDown(VK_RSHIFT);
     if (isClose) ZoomInAround(edge);
     DragState = isClose ? DraggingRegionClosely : DraggingRegion;
-    AnchorTime = Editor.PixelToTime(x) - edge;
+    AnchorTime = Editor.View->PixelToTime(x) - edge;
     SampleMouseMove(shift, x, y);
-    Editor.SetDraftSpectrum(true);
+    Editor.View->SetDraftSpectrum(true);
 }
 
 // One pixel for each frame. The time stays where it is.
@@ -178,19 +181,19 @@ void TEditorMouse::ZoomInAround(double time) {
     const TQuickScroller& bar = *Editor.TimeScroller;
     SavedViewStart = bar.Position();
     SavedViewEnd = SavedViewStart + bar.SelLength();
-    const double span = Editor.SamplesToTime(Editor.EnvVisual->Width());
+    const double span = Editor.View->SamplesToTime(Editor.EnvVisual->Width());
     const double place = std::clamp((time - SavedViewStart) / bar.SelLength(), 0.0, 1.0);
-    Editor.ZoomTo(time - place * span, time + (1 - place) * span);
+    Editor.View->ZoomTo(time - place * span, time + (1 - place) * span);
     Editor.TimeScroller->StopSmoothing(true);
 }
 
 void TEditorMouse::DragRegion(TShiftState shift, int x) {
     TWAVSample& sample = *Editor.Sample;
     if (!sample.IsRegionIndexValid(HotRegion)) return;
-    const double time = Editor.SnapTime(Editor.PixelToTime(x) - AnchorTime, shift);
-    const int frame = Round(std::clamp(Editor.TimeToSamples(time), 0.0, double(sample.Length)));
-    const auto startTime = [&](int i) { return Editor.SamplesToTime(sample.GetRegion(i)->SampleStart); };
-    const auto endTime = [&](int i) { return Editor.SamplesToTime(sample.GetRegion(i)->SampleEnd + 1.0); };
+    const double time = Editor.View->SnapTime(Editor.View->PixelToTime(x) - AnchorTime, shift);
+    const int frame = Round(std::clamp(Editor.View->TimeToSamples(time), 0.0, double(sample.Length)));
+    const auto startTime = [&](int i) { return Editor.View->SamplesToTime(sample.GetRegion(i)->SampleStart); };
+    const auto endTime = [&](int i) { return Editor.View->SamplesToTime(sample.GetRegion(i)->SampleEnd + 1.0); };
 
     // A selection between edges of regions goes with them.
     int first = NoRegion, last = NoRegion;
@@ -213,7 +216,7 @@ void TEditorMouse::DragRegion(TShiftState shift, int x) {
     if (first != NoRegion || last != NoRegion)
         Editor.SetSelection(first != NoRegion ? startTime(first) : Editor.SelStart,
                             last != NoRegion ? endTime(last) : Editor.SelEnd);
-    UpdateAutoScroll(Editor.TimeToPixel(HotRegionEnd ? endTime(HotRegion) : startTime(HotRegion)), INT_MAX);
+    UpdateAutoScroll(Editor.View->TimeToPixel(HotRegionEnd ? endTime(HotRegion) : startTime(HotRegion)), INT_MAX);
     sample.SortRegions(HotRegion);
 }
 
@@ -222,44 +225,44 @@ void TEditorMouse::DragRegion(TShiftState shift, int x) {
 void TEditorMouse::SetSampleTempo(double tempo, int flags) {
     TWAVSample& sample = *Editor.Sample;
     if (!(flags & stAlways) && sample.IsLoop && sample.Tempo == tempo) return;
-    const double start = Editor.TimeToSamples(Editor.TimeScroller->Position());
-    const double end = Editor.TimeToSamples(Editor.TimeScroller->Position() + Editor.TimeScroller->SelLength());
+    const double start = Editor.View->TimeToSamples(Editor.TimeScroller->Position());
+    const double end = Editor.View->TimeToSamples(Editor.TimeScroller->Position() + Editor.TimeScroller->SelLength());
     const bool hasSelection = Editor.HasSelection();
-    const double first = hasSelection ? Editor.TimeToSamples(Editor.SelStart) : 0;
-    const double last = hasSelection ? Editor.TimeToSamples(Editor.SelEnd) : 0;
+    const double first = hasSelection ? Editor.View->TimeToSamples(Editor.SelStart) : 0;
+    const double last = hasSelection ? Editor.View->TimeToSamples(Editor.SelEnd) : 0;
 
     const TEditorEdit edit(Editor, MEUpdate_Format | MEUpdate_Selection);
-    Editor.ClearPlayMarkers();
+    Editor.Markers->Clear();
     sample.Tempo = tempo;
     sample.IsLoop = true;
-    Editor.UpdateTimeBase();
-    Editor.UpdateScrollRanges();
+    Editor.View->UpdateTimeBase();
+    Editor.View->UpdateScrollRanges();
     if (flags & stSelectBar) {
         constexpr double bar = 4;
-        const double barStart = std::round(AnchorTime / bar - 0.5) * bar + Editor.Axes[axTime].GridOffset;
-        Editor.SetSelection(std::clamp(barStart, 0.0, Editor.TotalTime),
-                            std::clamp(barStart + bar, 0.0, Editor.TotalTime));
+        const double barStart = std::round(AnchorTime / bar - 0.5) * bar + Editor.View->Axes[axTime].GridOffset;
+        Editor.SetSelection(std::clamp(barStart, 0.0, Editor.View->TotalTime),
+                            std::clamp(barStart + bar, 0.0, Editor.View->TotalTime));
     } else if (hasSelection) {
-        Editor.SetSelection(Editor.SamplesToTime(first), Editor.SamplesToTime(last));
+        Editor.SetSelection(Editor.View->SamplesToTime(first), Editor.View->SamplesToTime(last));
     }
-    Editor.ZoomTo(Editor.SamplesToTime(start), Editor.SamplesToTime(end));
+    Editor.View->ZoomTo(Editor.View->SamplesToTime(start), Editor.View->SamplesToTime(end));
     Editor.TimeScroller->StopSmoothing(true);
 }
 
 // The first time this sets the downbeat, which can be dragged at once. Then any beat can be taken to where it belongs.
 void TEditorMouse::BeginTempoTuning(int x, int y) {
-    Editor.SetViewMode(0);
+    Editor.View->SetMode(0);
     Editor.SetSnapDown(false);
     Editor.ViewPointsBtn->SetDownNotify(true, true);
     Editor.NotifyHost(TMEHostEvent::AutoScroll);
     Editor.Undo->SaveUndo(L"tempo tuning", ufProperties);
-    const double tempo = Editor.Sample->Tempo > 0 ? Editor.Sample->Tempo : Editor.DefaultTempo;
+    const double tempo = Editor.Sample->Tempo > 0 ? Editor.Sample->Tempo : Editor.View->DefaultTempo;
     SetSampleTempo(tempo, 0);
     if (Editor.Sample->FindDownbeat() == NoRegion) {
         if (!SetFirstDownbeat(x, y)) return;
     } else {
         DragState = TuningTempo;
-        AnchorTime = Editor.PixelToTime(x) - Editor.Axes[axTime].GridOffset;
+        AnchorTime = Editor.View->PixelToTime(x) - Editor.View->Axes[axTime].GridOffset;
         SetSampleTempo(tempo, stSelectBar | stAlways);
         Editor.NotifyHost(TMEHostEvent::Play, 0, 1);
         Editor.NotifyHost(TMEHostEvent::CursorDrag, 0, 1);
@@ -270,28 +273,28 @@ void TEditorMouse::BeginTempoTuning(int x, int y) {
 bool TEditorMouse::SetFirstDownbeat(int x, int y) {
     TWAVSample& sample = *Editor.Sample;
     const int last = sample.Length - 1;
-    const int frame = Round(std::clamp(Editor.TimeToSamples(Editor.PixelToTime(x)), 0.0, double(last)));
+    const int frame = Round(std::clamp(Editor.View->TimeToSamples(Editor.View->PixelToTime(x)), 0.0, double(last)));
     {
         const TEditorEdit edit(Editor, SelectionAndRegions);
         sample.SetDownbeat(frame);
-        Editor.SetSelection(Editor.SamplesToTime(frame), Editor.SamplesToTime(sample.Length));
+        Editor.SetSelection(Editor.View->SamplesToTime(frame), Editor.View->SamplesToTime(sample.Length));
         RegionsChanged = true;
     }
     const double around = sample.MsToFrames(3000);
-    Editor.ZoomTo(Editor.SamplesToTime(frame - around), Editor.SamplesToTime(frame + around));
+    Editor.View->ZoomTo(Editor.View->SamplesToTime(frame - around), Editor.View->SamplesToTime(frame + around));
     Editor.TimeScroller->StopSmoothing(true);
     HotRegion = sample.FindDownbeat();
     HotRegionEnd = false;
     if (HotRegion == NoRegion) return false;
     DragState = DraggingRegion;
     BeginEndlessDrag(Editor.EnvVisual, Editor.EnvVisual->ClientToScreen({x, y}), {ssLeft});
-    AnchorTime = Editor.PixelToTime(x) - Editor.SamplesToTime(frame);
+    AnchorTime = Editor.View->PixelToTime(x) - Editor.View->SamplesToTime(frame);
     return true;
 }
 
 // The beat that was taken stays below the mouse.
 void TEditorMouse::TuneTempo(int x) {
-    const double time = Editor.PixelToTime(x) - Editor.Axes[axTime].GridOffset;
+    const double time = Editor.View->PixelToTime(x) - Editor.View->Axes[axTime].GridOffset;
     if (!(time * AnchorTime > 0)) return;
     const double tempo = std::clamp(Editor.Sample->Tempo * AnchorTime / time, 50.0, 300.0);
     SetSampleTempo(tempo, stSelectBar);

@@ -24,12 +24,12 @@ void TEditorMouse::BeginPan(TShiftState shift, int x, int y) {
     AnchorPoint = {x, y};
     AnchorTime = Editor.TimeScroller->Position();
     AnchorLevel = Editor.LevelScroller->Position();
-    GestureTime = Editor.PixelToTime(x);
-    GestureLevel = -Editor.PixelToLevel(y);
+    GestureTime = Editor.View->PixelToTime(x);
+    GestureLevel = -Editor.View->PixelToLevel(y);
     ZoomSpanTime = Editor.TimeScroller->SelLength();
     ZoomSpanLevel = Editor.LevelScroller->SelLength();
     ZoomWay = 0;
-    const bool zooms = shift.Has(ssDouble) && Editor.AxisZoomFlags() & ZoomsLevels;
+    const bool zooms = shift.Has(ssDouble) && Editor.View->AxisZoomFlags() & ZoomsLevels;
     if (zooms && !BeginEndlessDrag(Editor.EnvVisual, Editor.EnvVisual->ClientToScreen({x, y}), shift)) return;
     DragState = zooms ? Zooming : Panning;
     if (Editor.EditMode != emSample) HidePoints();
@@ -38,13 +38,14 @@ void TEditorMouse::BeginPan(TShiftState shift, int x, int y) {
 
 void TEditorMouse::ShowPanCursor() {
     constexpr TCursor cursors[] = {crDefault, crSizeWE, crSizeNS, crSizeAll};
-    Editor.EnvVisual->SetCursor(cursors[Editor.AxisZoomFlags() & 3]);
+    Editor.EnvVisual->SetCursor(cursors[Editor.View->AxisZoomFlags() & 3]);
 }
 
 void TEditorMouse::Pan(int x, int y) {
-    const int axes = Editor.AxisZoomFlags();
-    if (axes & ZoomsTimes) Editor.TimeScroller->ScrollTo(AnchorTime + (AnchorPoint.X - x) * Editor.TimePerPixel);
-    if (axes & ZoomsLevels) Editor.LevelScroller->ScrollTo(AnchorLevel + (AnchorPoint.Y - y) * Editor.LevelPerPixel);
+    const int axes = Editor.View->AxisZoomFlags();
+    if (axes & ZoomsTimes) Editor.TimeScroller->ScrollTo(AnchorTime + (AnchorPoint.X - x) * Editor.View->TimePerPixel);
+    if (axes & ZoomsLevels)
+        Editor.LevelScroller->ScrollTo(AnchorLevel + (AnchorPoint.Y - y) * Editor.View->LevelPerPixel);
 }
 
 // Each 100 pixels downwards double what is shown. What lay below the mouse stays there.
@@ -56,7 +57,7 @@ void TEditorMouse::Zoom() {
         if (bar.SelLength() > 0)
             bar.ZoomAround(factor * span / bar.SelLength(), (anchor - bar.Position()) / bar.SelLength());
     };
-    const int axes = Editor.AxisZoomFlags();
+    const int axes = Editor.View->AxisZoomFlags();
     if (axes & ZoomsTimes) zoom(*Editor.TimeScroller, ZoomSpanTime, GestureTime);
     if (axes & ZoomsLevels) zoom(*Editor.LevelScroller, ZoomSpanLevel, GestureLevel);
 }
@@ -69,7 +70,7 @@ void TEditorMouse::UpdateAutoScroll(int x, int y) {
         if (position < border) return position - border;
         return position >= size - border ? position - size + border + 1 : 0;
     };
-    const int axes = Editor.AxisZoomFlags();
+    const int axes = Editor.View->AxisZoomFlags();
     if (x != INT_MAX) AutoScrollX = axes & ZoomsTimes ? beyond(x, Editor.EnvVisual->Width()) : 0;
     if (y != INT_MAX) AutoScrollY = axes & ZoomsLevels ? beyond(y, Editor.EnvVisual->Height()) : 0;
     if (AutoScrollX || AutoScrollY)
@@ -92,8 +93,8 @@ void TEditorMouse::AutoScrollTick() {
         if (speed) bar.ScrollTo(bar.Position() + (speed < 0 ? -step : step) * perPixel);
     };
     const int speedY = AutoScrollY;  // scrolling moves the mouse, which may end it all
-    scroll(*Editor.TimeScroller, AutoScrollX, Editor.TimePerPixel);
-    scroll(*Editor.LevelScroller, speedY, Editor.LevelPerPixel);
+    scroll(*Editor.TimeScroller, AutoScrollX, Editor.View->TimePerPixel);
+    scroll(*Editor.LevelScroller, speedY, Editor.View->LevelPerPixel);
 }
 
 // ---- Touch
@@ -108,8 +109,8 @@ void TEditorMouse::EnvVisualGesture(TObject*, const TGestureEventInfo& info, boo
             return TouchZoom(info);
         case igiTwoFingerTap:
             if (DragState != NotDragging || PointDragging) return;
-            if (Editor.AxisZoomFlags() & ZoomsTimes) Editor.ZoomTo(-1, -1);
-            if (Editor.AxisZoomFlags() & ZoomsLevels) Editor.ZoomLevelTo(-1, -1);
+            if (Editor.View->AxisZoomFlags() & ZoomsTimes) Editor.View->ZoomTo(-1, -1);
+            if (Editor.View->AxisZoomFlags() & ZoomsLevels) Editor.View->ZoomLevelTo(-1, -1);
             return;
         case igiPressAndTap:
             return PressAndTap(info);
@@ -120,8 +121,8 @@ void TEditorMouse::EnvVisualGesture(TObject*, const TGestureEventInfo& info, boo
 
 void TEditorMouse::BeginTouch(int state, TPoint location) {
     DragState = state;
-    GestureTime = Editor.PixelToTime(location.X);
-    GestureLevel = -Editor.PixelToLevel(location.Y);
+    GestureTime = Editor.View->PixelToTime(location.X);
+    GestureLevel = -Editor.View->PixelToLevel(location.Y);
 }
 
 void TEditorMouse::TouchPan(const TGestureEventInfo& info) {
@@ -130,9 +131,9 @@ void TEditorMouse::TouchPan(const TGestureEventInfo& info) {
         HidePoints();
     }
     if (DragState != TouchPanning) return;
-    const int axes = Editor.AxisZoomFlags();
-    if (axes & ZoomsTimes) Editor.TimeScroller->ScrollTo(GestureTime - info.Location.X * Editor.TimePerPixel);
-    if (axes & ZoomsLevels) Editor.LevelScroller->ScrollTo(GestureLevel - info.Location.Y * Editor.LevelPerPixel);
+    const int axes = Editor.View->AxisZoomFlags();
+    if (axes & ZoomsTimes) Editor.TimeScroller->ScrollTo(GestureTime - info.Location.X * Editor.View->TimePerPixel);
+    if (axes & ZoomsLevels) Editor.LevelScroller->ScrollTo(GestureLevel - info.Location.Y * Editor.View->LevelPerPixel);
     if (!info.Flags.Has(gfEnd)) return;
     DragState = NotDragging;
     UpdatePointsVisible();
@@ -142,23 +143,24 @@ void TEditorMouse::TouchZoom(const TGestureEventInfo& info) {
     if (info.Flags.Has(gfBegin) && DragState == NotDragging && !PointDragging) {
         BeginTouch(TouchZooming, info.Location);
         ZoomSpanTime = Editor.TimeScroller->SelLength() * std::max(info.Distance, 1);
-        Editor.SetDraftSpectrum(true);
+        Editor.View->SetDraftSpectrum(true);
         HidePoints();
     }
     if (DragState != TouchZooming) return;
-    const int axes = Editor.AxisZoomFlags();
+    const int axes = Editor.View->AxisZoomFlags();
     if (axes & ZoomsTimes) {
         const double span = ZoomSpanTime / std::max(info.Distance, 1);
         const bool isFixed = !Editor.Sample && Editor.Envelope->FixedLength != TCustomMEnvelope::NoFixedLength;
-        const int width = std::max(
-            Editor.EnvVisual->Width() - Editor.ViewMargins.Left - Editor.ViewMargins.Right - (isFixed ? 1 : 0), 1);
+        const int width = std::max(Editor.EnvVisual->Width() - Editor.View->ViewMargins.Left -
+                                       Editor.View->ViewMargins.Right - (isFixed ? 1 : 0),
+                                   1);
         const double start = GestureTime - info.Location.X * span / width;
         Editor.TimeScroller->SetSelRange(start, start + span);
     }
-    if (axes & ZoomsLevels) Editor.LevelScroller->ScrollTo(GestureLevel - info.Location.Y * Editor.LevelPerPixel);
+    if (axes & ZoomsLevels) Editor.LevelScroller->ScrollTo(GestureLevel - info.Location.Y * Editor.View->LevelPerPixel);
     if (!info.Flags.Has(gfEnd)) return;
     DragState = NotDragging;
-    Editor.SetDraftSpectrum(false);
+    Editor.View->SetDraftSpectrum(false);
     UpdatePointsVisible();
 }
 
@@ -180,9 +182,9 @@ void TEditorMouse::PressAndTap(const TGestureEventInfo& info) {
     }
     if (!ends) return;
     DragState = NotDragging;
-    const auto [from, to] = std::minmax({GestureTime, Editor.PixelToTime(info.Location.X)});
-    const auto [low, high] = std::minmax({-GestureLevel, Editor.PixelToLevel(info.Location.Y)});
-    const int axes = Editor.AxisZoomFlags();
-    if (axes & ZoomsTimes) Editor.ZoomTo(from, to);
-    if (axes & ZoomsLevels) Editor.ZoomLevelTo(high, low);
+    const auto [from, to] = std::minmax({GestureTime, Editor.View->PixelToTime(info.Location.X)});
+    const auto [low, high] = std::minmax({-GestureLevel, Editor.View->PixelToLevel(info.Location.Y)});
+    const int axes = Editor.View->AxisZoomFlags();
+    if (axes & ZoomsTimes) Editor.View->ZoomTo(from, to);
+    if (axes & ZoomsLevels) Editor.View->ZoomLevelTo(high, low);
 }

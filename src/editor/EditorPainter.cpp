@@ -7,6 +7,7 @@
 
 #include "controls/scrolling/QuickScroller.h"
 #include "controls/text/QuickLabels.h"
+#include "core/Rects.h"
 #include "core/SysTools.h"
 #include "editor/EditorParts.h"
 #include "graphics/DIBmp.h"
@@ -26,7 +27,7 @@ struct TSampleAlphas {
         else
             Spectrum = 256;
         if (!editor.DualVisMode) return;
-        const double closeness = std::clamp(2 / editor.SamplesPerPixel, 0.0, 1.0);
+        const double closeness = std::clamp(2 / editor.View->SamplesPerPixel, 0.0, 1.0);
         if (isWave) {
             Spectrum = 92 - Round(closeness * 92);
         } else {
@@ -88,7 +89,7 @@ void TEditorPainter::EnvVisualPaint(TObject*) {
     if (selection.Width() > 0) {
         selection.Top = dib.GetClipRect().Top;
         selection.Bottom = dib.GetClipRect().Bottom;
-        dib.AdjustColor(selection, Editor.SelectionColor, TPixel(0x808080));
+        dib.AdjustColor(selection, Editor.Look->SelectionColor, TPixel(0x808080));
     }
     PaintNoiseBand(dib);
     PaintPlayMarkers(dib, false);
@@ -126,7 +127,8 @@ std::span<const TWAVVisRegion> TEditorPainter::VisRegions() const {
 
 void TEditorPainter::PaintSpectrogram(TDIB& dib) {
     const double start = GetCounterSeconds();
-    Editor.Scope->PaintSpectrogram(dib, -Editor.ScrollOffset, Editor.SamplesPerPixel, 0, Editor.LevelToPixel(0) + 1);
+    Editor.Scope->PaintSpectrogram(dib, -Editor.View->ScrollOffset, Editor.View->SamplesPerPixel, 0,
+                                   Editor.View->LevelToPixel(0) + 1);
     const double time = std::clamp(GetCounterSeconds() - start, 0.0, 1.0);
     SpectrumRenderTime = 0.8 * SpectrumRenderTime + 0.2 * time;
     // Where painting takes long, the length of the view doesn't glide: it would be painted at every step.
@@ -137,9 +139,9 @@ void TEditorPainter::PaintSpectrogram(TDIB& dib) {
 // Peaks from afar; closer, the curve through the frames fades in, and then a dot on each frame instead of the peaks.
 void TEditorPainter::PaintWaveform(TDIB& dib, int alpha) {
     constexpr uint32_t tints[] = {0x907070, 0x858C8C};
-    const double perPixel = Editor.SamplesPerPixel;
-    const int center = Editor.LevelToPixel(0.5);
-    const TPixel colour = TPixel((IsDimmed() ? Editor.DimWaveColor : Editor.WaveColor).Value | 0xFF000000);
+    const double perPixel = Editor.View->SamplesPerPixel;
+    const int center = Editor.View->LevelToPixel(0.5);
+    const TPixel colour = TPixel((IsDimmed() ? Editor.Look->DimWaveColor : Editor.Look->WaveColor).Value | 0xFF000000);
     const bool isStereo = Editor.Sample->Channels == 2;
     const int first = Editor.ScopeStereo == 3 ? 1 : 0, last = Editor.ScopeStereo == 2 ? 0 : 1;
 
@@ -151,19 +153,19 @@ void TEditorPainter::PaintWaveform(TDIB& dib, int alpha) {
     };
     const int dots = perPixel < 0.15 ? Round((0.15 - std::max(perPixel, 0.1125)) * 6826.6665) : 0;
     forChannels(isStereo && Editor.ScopeStereo > 0, (256 - dots) * alpha >> 8, 144, [&](TPixel c, int a, int channel) {
-        Editor.Scope->PaintPeaks(dib, -Editor.ScrollOffset, perPixel, center, center, c, a, channel);
+        Editor.Scope->PaintPeaks(dib, -Editor.View->ScrollOffset, perPixel, center, center, c, a, channel);
     });
     if (perPixel < 0.4) {
         const int strength = Round((0.4 - std::max(perPixel, 0.3)) * 2560) * alpha >> 8;
         forChannels(isStereo, strength, 180, [&](TPixel, int a, int channel) {
-            const TPixel stem = OpaquePixelOf(Editor.StemColor);
-            Editor.Scope->PaintLine(dib, -Editor.ScrollOffset, perPixel, center, center, stem, a, channel);
+            const TPixel stem = OpaquePixelOf(Editor.Look->StemColor);
+            Editor.Scope->PaintLine(dib, -Editor.View->ScrollOffset, perPixel, center, center, stem, a, channel);
         });
     }
     if (dots > 0) {
         const double radius = std::max(0.25 / perPixel, 2.0);
         forChannels(isStereo, dots * alpha >> 8, 180, [&](TPixel c, int a, int channel) {
-            Editor.Scope->PaintDots(dib, -Editor.ScrollOffset, perPixel, center, center, radius, c, a, channel);
+            Editor.Scope->PaintDots(dib, -Editor.View->ScrollOffset, perPixel, center, center, radius, c, a, channel);
         });
     }
 }
@@ -188,19 +190,49 @@ void TEditorPainter::PaintEnvelope(TDIB& dib) {
 
 void TEditorPainter::PaintNoiseBand(TDIB& dib) {
     if (!Editor.ViewNoise || Editor.VisMode != 0) return;
-    const int top = Editor.LevelToPixel((Editor.NoiseLevel + 1) * 0.5);
-    const int bottom = Editor.LevelToPixel((1 - Editor.NoiseLevel) * 0.5) + 1;
-    dib.AdjustColor({0, top, Editor.EnvVisual->Width(), bottom}, Editor.NoiseColor, TPixel(0x808080));
+    const int top = Editor.View->LevelToPixel((Editor.NoiseLevel + 1) * 0.5);
+    const int bottom = Editor.View->LevelToPixel((1 - Editor.NoiseLevel) * 0.5) + 1;
+    dib.AdjustColor({0, top, Editor.EnvVisual->Width(), bottom}, Editor.Look->NoiseColor, TPixel(0x808080));
 }
 
 void TEditorPainter::PaintPlayMarkers(TDIB& dib, bool behind) {
-    for (const TPlayMarker& marker : Editor.PlayMarkers)
-        if ((marker.Kind == 0) == behind) Editor.PaintPlayMarker(marker, dib, Editor.GetPlayMarkerRect(marker));
+    for (const TPlayMarker& marker : Editor.Markers->List)
+        if ((marker.Kind == 0) == behind) Editor.Markers->Paint(marker, dib, Editor.Markers->GetRect(marker));
 }
 
 void TEditorPainter::PaintLoadHint(TDIB& dib) {
-    if (!Editor.ShowLoadHint || (Editor.Sample && !Editor.Sample->IsEmpty())) return;
+    if (!Editor.Look->ShowLoadHint || (Editor.Sample && !Editor.Sample->IsEmpty())) return;
     const int margin = Editor.EnvVisual->Metrics().Scale(3);
     TRect rect = {0, margin, Editor.EnvVisual->Width(), Editor.EnvVisual->Height() - margin};
-    dib.DrawText(Editor.Fonts[3], L"Click to load a sample", rect, QFT_Center | QFT_Bottom, TPixel(0xFFFFFFFF), 40);
+    dib.DrawText(Editor.Look->Fonts[3], L"Click to load a sample", rect, QFT_Center | QFT_Bottom, TPixel(0xFFFFFFFF),
+                 40);
+}
+
+// ---- The overview in the time scroll bar. The part that the view shows, below the handle, is the brighter one.
+
+void TEditorPainter::TimeScrollerPaintKnob(TObject*, TQuickControlCanvasEx& canvas, TRect rect, int part, int) {
+    Editor.TimeScroller->PaintDefaultPart(part);
+    if (!Editor.Sample || Editor.Sample->IsEmpty() || !canvas.DIB || part >= 0) return;
+    TDIB& dib = *canvas.DIB;
+    const TRect clip = dib.GetClipRect();
+    // From the bar's pixels to those of the part
+    const int shift = part == spHandle ? Editor.TimeScroller->HandleStart() : 0;
+    InflateRectBy(rect, -Editor.Metrics().LineWidth);
+    if (dib.IntersectClipRect(rect)) {
+        const int from = Editor.TimeScroller->ValueToPixel(0) - shift,
+                  to = Editor.TimeScroller->ValueToPixel(Editor.View->TotalTime) - shift;
+        const TColor colour = BrightenColor(Editor.TimeScroller->Color(), part == spHandle ? 136 : 20);
+        if (to > from) Editor.Scope->PaintWave(dib, {from, rect.Top, to, rect.Bottom}, OpaquePixelOf(colour));
+        if (Editor.HasSelection()) {
+            TRect selection = Editor.GetScrollerSelectionRect();
+            OffsetRectBy(selection, -shift, 0);
+            dib.AdjustColor(selection, Editor.Look->SelectionColor, TPixel(0x808080));
+        }
+        for (const TPlayMarker& marker : Editor.Markers->List) {
+            if (marker.Kind != TPlayMarker::Cursor) continue;
+            const int at = Editor.TimeScroller->ValueToPixel(marker.Pos1) - shift;
+            Editor.Markers->Paint(marker, dib, {at, rect.Top, at + 1, rect.Bottom});
+        }
+    }
+    dib.SetClipRect(clip);
 }

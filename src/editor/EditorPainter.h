@@ -26,6 +26,7 @@ public:
     explicit TEditorPainter(TMEnvEditor& editor) : Editor(editor) {}
 
     void EnvVisualPaint(TObject*);
+    void TimeScrollerPaintKnob(TObject*, TQuickControlCanvasEx& canvas, TRect rect, int part, int state);
     void Forget();  // the sample or envelope that was painted last is going away
 
     std::span<const TMEnvVisPoint> VisPoints() const;   // one for each point of the envelope, in their order

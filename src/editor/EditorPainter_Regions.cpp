@@ -38,7 +38,7 @@ public:
           Metrics(editor.EnvVisual->Metrics()),
           Width(editor.EnvVisual->Width()),
           Height(editor.EnvVisual->Height()),
-          EndOfSample(editor.TimeToPixel(editor.TotalTime)),
+          EndOfSample(editor.View->TimeToPixel(editor.View->TotalTime)),
           FlagWidth(Metrics.Scale(4) - 1),
           Gap(Metrics.Scale(3)),
           LeastRoom(Metrics.Scale(16)) {
@@ -66,14 +66,14 @@ private:
 };
 
 TColor TRegionPainting::StateColour(TColor colour, bool isDragged) const {
-    if (Editor.RegionsLocked || Editor.Frozen) colour = BlendColor(colour, Editor.PanelColor, 192);
+    if (Editor.RegionsLocked || Editor.Frozen) colour = BlendColor(colour, Editor.Look->PanelColor, 192);
     return isDragged ? BrightenColor(colour, 40) : colour;
 }
 
 void TRegionPainting::Paint(int index) {
     const TWAVRegion& region = *Editor.Sample->GetRegion(index);
     if (region.SampleStart < 0) return;
-    const auto column = [&](double frame) { return Editor.TimeToPixel(Editor.SamplesToTime(frame)); };
+    const auto column = [&](double frame) { return Editor.View->TimeToPixel(Editor.View->SamplesToTime(frame)); };
     const int start =
         std::clamp(column(region.SampleStart), -Farthest, std::max(std::min(EndOfSample - 1, Farthest), -Farthest));
     int end = INT_MAX;
@@ -86,11 +86,11 @@ void TRegionPainting::Paint(int index) {
 
     const bool isDragged = index == Editor.Mouse->DraggedRegion();
     const size_t kind = region.Kind & 7;
-    const TPixel line = OpaquePixelOf(StateColour(Editor.RegionColorSlots[kind], isDragged));
-    const TPixel band = OpaquePixelOf(StateColour(ColorOf(Editor.DimRegionColors[kind]), isDragged));
+    const TPixel line = OpaquePixelOf(StateColour(Editor.Look->RegionColorSlots[kind], isDragged));
+    const TPixel band = OpaquePixelOf(StateColour(ColorOf(Editor.Look->DimRegionColors[kind]), isDragged));
     const bool atBottom = kind == 0;
-    const int bottomStrip = Height - Editor.MarkerBoxSize, top = atBottom ? bottomStrip : 0;
-    const int bottom = top + Editor.MarkerBoxSize;
+    const int bottomStrip = Height - Editor.Look->MarkerBoxSize, top = atBottom ? bottomStrip : 0;
+    const int bottom = top + Editor.Look->MarkerBoxSize;
     if (isDragged && end != INT_MAX) {
         const TPixel tint(BlendColor(line.Value, 0x848484, 32) & 0xFFFFFF);
         Dib.AdjustColor({start, 0, end + 1, Height}, tint, TPixel(0x808080));
@@ -113,10 +113,10 @@ void TRegionPainting::Paint(int index) {
     if (space > LeastRoom) {
         const TRoom room = {limit - Gap, std::min(Round(float(space - LeastRoom) * 8 * Metrics.InvScaleFactor), 256)};
         const TRegionName name(*Editor.Sample, index);
-        const int textEnd = PaintLabel(Editor.Fonts[0], name, textLeft, top, room, line);
+        const int textEnd = PaintLabel(Editor.Look->Fonts[0], name, textLeft, top, room, line);
         if (textEnd > textLeft) startRect.Right = textEnd;
         if (region.KeyNum >= 0 && !atBottom)
-            PaintLabel(Editor.Fonts[1], NoteText(region.KeyNum), start + Gap, bottomStrip, room, band);
+            PaintLabel(Editor.Look->Fonts[1], NoteText(region.KeyNum), start + Gap, bottomStrip, room, band);
     }
     startRect.Right = std::min(startRect.Right, endRect.Left);
     Visible.push_back({index, startRect, endRect});
@@ -133,7 +133,7 @@ int TRegionPainting::PaintLabel(TQuickFont& font, std::wstring_view text, int le
         font.MeasureText(text, width, height, LabelFlags);
     }
     const int right = left + width;
-    TRect rect = {left, top, std::max(room.End, left), top + Editor.MarkerBoxSize};
+    TRect rect = {left, top, std::max(room.End, left), top + Editor.Look->MarkerBoxSize};
     if (Dib.IntersectsClipRect(rect))
         Dib.DrawText(font, text, rect, LabelFlags, colour, right > room.End ? room.Alpha : 272);
     font.XSpacing = narrow;

@@ -66,7 +66,7 @@ void TEditorRegions::AddRegionPrompt(int kind, int pos, bool prompt, bool toggle
     if (!Editor.GetSelectionFrames(first, last)) {
         const double start = Editor.TimeScroller->Position();
         const auto frame = [&](double time) {
-            return Round(std::clamp(Editor.TimeToSamples(time), 0.0, Editor.Sample->Length - 1.0));
+            return Round(std::clamp(Editor.View->TimeToSamples(time), 0.0, Editor.Sample->Length - 1.0));
         };
         first = frame(start);
         last = frame(start + Editor.TimeScroller->SelLength());
@@ -103,8 +103,8 @@ void TEditorRegions::AddDownbeatMenuClick(TObject*) {
     if (!HasFrames(Editor)) return;
     int first, last;
     if (!Editor.GetSelectionFrames(first, last))
-        first =
-            Round(std::clamp(Editor.TimeToSamples(Editor.TimeScroller->Position()), 0.0, Editor.Sample->Length - 1.0));
+        first = Round(
+            std::clamp(Editor.View->TimeToSamples(Editor.TimeScroller->Position()), 0.0, Editor.Sample->Length - 1.0));
     Edit(L"set first downbeat", [&] { Editor.Sample->SetDownbeat(first); });
     ShowRegions();
 }
@@ -137,13 +137,13 @@ void TEditorRegions::RegionsToWMenuClick(TObject* sender) {
 // ---- One region after the other
 
 TPoint TEditorRegions::ScreenPointOf(int index) const {
-    const double start = Editor.SamplesToTime(Editor.Sample->GetRegion(index)->SampleStart);
-    return Editor.EnvVisual->ClientToScreen({Editor.TimeToPixel(start) + 1, 14});
+    const double start = Editor.View->SamplesToTime(Editor.Sample->GetRegion(index)->SampleStart);
+    return Editor.EnvVisual->ClientToScreen({Editor.View->TimeToPixel(start) + 1, 14});
 }
 
 void TEditorRegions::VisitRegions(const std::function<bool(int)>& visit) {
     const TWeakRef<TMEnvEditor> editor(&Editor);
-    Editor.ZoomTo(-1, -1);
+    Editor.View->ZoomTo(-1, -1);
     Editor.TimeScroller->StopSmoothing(true);
     Editor.NotifyHost(TMEHostEvent::CursorDrag);
     for (int i = 0; i < Editor.Sample->RegionCount();) {

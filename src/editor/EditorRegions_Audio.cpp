@@ -30,18 +30,18 @@ void TEditorRegions::AutoRoughMenuClick(TObject* sender) {
     Edit(L"auto-slice", [&] { detector.ApplySlices(*Editor.Sample, first, last); });
     const int count = Editor.Sample->RegionCount();
     Editor.SetStatusText(L"Found " + IntToStr(count) + (count > 1 ? L" slices" : L" slice"));
-    Editor.RefreshView();
+    Editor.View->Refresh();
     ShowRegions();
     Editor.NotifyHost(TMEHostEvent::Regions);
 }
 
 void TEditorRegions::GridSmallMenuClick(TObject* sender) {
     if (!Editor.Sample || Editor.Sample->IsEmpty()) return;
-    const TEditorAxis& axis = Editor.Axes[axTime];
+    const TEditorAxis& axis = Editor.View->Axes[axTime];
     const int tag = int(static_cast<TComponent*>(sender)->Tag);
     double time = tag == 0 ? axis.FineStep : tag == 1 ? axis.BeatLength : axis.BarLength;
     if (!(time > 0)) time = axis.BeatLength;
-    const double step = Editor.TimeToSamples(time);
+    const double step = Editor.View->TimeToSamples(time);
     if (!std::isfinite(step) || step < 1) return;
     int first, last;
     Editor.GetSelectionFrames(first, last);
@@ -52,7 +52,7 @@ void TEditorRegions::GridSmallMenuClick(TObject* sender) {
         for (double at = first; at <= last; at += step) frames.push_back(std::min(Round(at), last));
         sample.AddMarkers(frames);
     });
-    Editor.RefreshView();
+    Editor.View->Refresh();
     ShowRegions();
     Editor.NotifyHost(TMEHostEvent::Regions);
 }
@@ -68,8 +68,8 @@ void TEditorRegions::Detect(const String& stepName, const String& caption, void 
     }
     Editor.Undo->Edit(stepName, ufProperties, MEUpdate_Regions | MEUpdate_Format,
                       [&] { Editor.Sample->Assign(*copy, spRegions | spTempo | spLoop); });
-    Editor.UpdateTimeBase();
-    Editor.RefreshView();
+    Editor.View->UpdateTimeBase();
+    Editor.View->Refresh();
     ShowRegions();
     Editor.NotifyHost(TMEHostEvent::Regions);
 }

@@ -78,7 +78,7 @@ void TEditorRegions::BuildNoteItems() {
 void TEditorRegions::RegionMenuOpenWindow(TObject*, TQuickPopupMenuWindow* window) {
     const TWAVRegion* const region = CurrentRegion();
     const int kind = region ? std::min<int>(region->Kind, rkNone) : rkNone;
-    const TColor color = Editor.RegionColorSlots[kind];
+    const TColor color = Editor.Look->RegionColorSlots[kind];
     Editor.Menus->ColorWindow(window, color);
     // The columns of notes read as one surface.
     if (window->Items() == Editor.Menus->RgnSetNoteMenu) {
@@ -201,16 +201,16 @@ void TEditorRegions::RgnSelMenuClick(TObject*) {
     Editor.Undo->SaveUndo(L"select " + CurrentName(), ufView);
     {
         const TEditorEdit edit(Editor, MEUpdate_Selection);
-        Editor.SetSelection(Editor.SamplesToTime(region->SampleStart),
-                            Editor.SamplesToTime(Editor.Sample->GetRegionEnd(Editor.Mouse->HotRegion) + 1.0));
+        Editor.SetSelection(Editor.View->SamplesToTime(region->SampleStart),
+                            Editor.View->SamplesToTime(Editor.Sample->GetRegionEnd(Editor.Mouse->HotRegion) + 1.0));
     }
-    Editor.ScrollSelectionIntoView(false);
+    Editor.View->ScrollSelectionIntoView(false);
     Editor.ShowSelectionStatus();
 }
 
 void TEditorRegions::RgnZoomMenuClick(TObject*) {
     const TWAVRegion* const region = CurrentRegion();
     if (region)
-        Editor.ZoomTo(Editor.SamplesToTime(region->SampleStart),
-                      Editor.SamplesToTime(Editor.Sample->GetRegionEnd(Editor.Mouse->HotRegion) + 1.0));
+        Editor.View->ZoomTo(Editor.View->SamplesToTime(region->SampleStart),
+                            Editor.View->SamplesToTime(Editor.Sample->GetRegionEnd(Editor.Mouse->HotRegion) + 1.0));
 }

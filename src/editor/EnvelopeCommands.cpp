@@ -79,12 +79,13 @@ void TEnvelopeCommands::LFOTensionWheelChange(TObject* sender) {
         lfo->Prepare();
     }
     if (wheel.Tag == speedWheel) {
-        const double period = TMLFO::SpeedToPeriod(lfo->Speed), halfTick = 0.5 / Editor.TicksPerBeat;
-        const TEditorAxis& axis = Editor.Axes[axTime];
+        const double period = TMLFO::SpeedToPeriod(lfo->Speed), halfTick = 0.5 / Editor.View->TicksPerBeat;
+        const TEditorAxis& axis = Editor.View->Axes[axTime];
         const double longest = 999 * std::max(axis.BarLength, 1.0);
-        Editor.SetStatusText(L"Phase: " + (lfo->SettingsFlags & TCustomMEnvelope::esfTempoTime
-                                               ? Editor.BarBeatTickText(std::min(period + halfTick, longest), true)
-                                               : Editor.ValueText(axTime, period)));
+        Editor.SetStatusText(L"Phase: " +
+                             (lfo->SettingsFlags & TCustomMEnvelope::esfTempoTime
+                                  ? Editor.View->BarBeatTickText(std::min(period + halfTick, longest), true)
+                                  : Editor.View->ValueText(axTime, period)));
     } else {
         Editor.SetStatusText(IntToStr(wheel.Value() * 100 / wheel.Max()) + L"%");
     }
@@ -105,13 +106,13 @@ void TEnvelopeCommands::EnvTempoBtnClick(TObject*) {
     SetSettingsFlags(L"change sync", MEUpdate_TempoBased,
                      (Editor.EnvTempoBtn->Down() ? TCustomMEnvelope::esfTempoTime : 0) |
                          (Editor.EnvGlobalBtn->Down() ? TCustomMEnvelope::esfGlobal : 0));
-    Editor.UpdateTimeBase();
+    Editor.View->UpdateTimeBase();
     Editor.EnvEnableBtn->SetDownNotify(true, true);
 }
 
 void TEnvelopeCommands::ChangeLFOFlags(const wchar_t* name, TMEUpdate update, int flags) {
     SetSettingsFlags(name, update, flags);
-    Editor.UpdateTimeBase();
+    Editor.View->UpdateTimeBase();
     Editor.LFOEnableBtn->SetDownNotify(true, true);
 }
 
@@ -187,7 +188,7 @@ void TEnvelopeCommands::SmoothUpAMenuClick(TObject*) {
 void TEnvelopeCommands::InsPointAtMarkerMenuClick(TObject*) {
     ChangeCurve(L"insert point(s) at marker(s)", [this](TCustomMEnvelope& curve) {
         const double length = curve.TotalLength();
-        for (const TPlayMarker& marker : Editor.PlayMarkers)
+        for (const TPlayMarker& marker : Editor.Markers->List)
             if (marker.Kind == 0 && marker.Pos1 >= 0 && marker.Pos1 <= length) curve.SplitAt(marker.Pos1);
     });
 }
@@ -198,7 +199,7 @@ void TEnvelopeCommands::EnvSmoothResetMenuClick(TObject*) {
         const std::unique_ptr<TCustomMEnvelope> smooth = curve.Clone();
         smooth->Clear();
         const double length = smooth->TotalLength();
-        const TEditorAxis& axis = Editor.Axes[axTime];
+        const TEditorAxis& axis = Editor.View->Axes[axTime];
         const double step = axis.BeatLength > length / 4 ? axis.FineStep : axis.BeatLength;
         constexpr int mostPoints = 4096;
         if (step > length / mostPoints)
@@ -217,7 +218,7 @@ void TEnvelopeCommands::CancelVolMapMenuClick(TObject*) {
     {
         const TEditorEdit edit(Editor, MEUpdate_Points);
         constexpr int allLanes = 15;
-        Editor.AmpMaps.ResetMaps(Editor.TotalTime, allLanes);
+        Editor.AmpMaps.ResetMaps(Editor.View->TotalTime, allLanes);
     }
     Editor.Commands->SelectAmpEnvelope(-1);
 }
@@ -226,7 +227,8 @@ void TEnvelopeCommands::CancelVolMapMenuClick(TObject*) {
 void TEnvelopeCommands::AddPointsAt(std::span<const std::pair<double, double>> ranges) {
     std::vector<double> times;
     for (const auto& [start, end] : ranges)
-        for (const double time : {start, (start + end) / 2, end}) times.push_back(std::min(time, Editor.TotalTime));
+        for (const double time : {start, (start + end) / 2, end})
+            times.push_back(std::min(time, Editor.View->TotalTime));
     std::ranges::sort(times);
     const TEditorEdit edit(Editor, MEUpdate_Points);
     Editor.Envelope->SplitAtAll(times);
@@ -243,11 +245,22 @@ void TEnvelopeCommands::VolMapAddPointsRMenuClick(TObject*) {
     if (!Editor.Envelope || !Editor.Sample || Editor.Sample->Regions.empty()) return;
     std::vector<std::pair<double, double>> ranges;
     for (int i = 0; i < Editor.Sample->RegionCount(); i++)
-        ranges.emplace_back(Editor.SamplesToTime(Editor.Sample->GetRegion(i)->SampleStart),
-                            Editor.SamplesToTime(Editor.Sample->GetRegionEnd(i) + 1.0));
+        ranges.emplace_back(Editor.View->SamplesToTime(Editor.Sample->GetRegion(i)->SampleStart),
+                            Editor.View->SamplesToTime(Editor.Sample->GetRegionEnd(i) + 1.0));
     AddPointsAt(ranges);
 }
 
 void TEnvelopeCommands::MixVolMapMenuClick(TObject*) {
     Editor.Commands->MixdownAmpEnvelopes(true);
+}
+
+// An LFO in tempo rests at whole and simple fractions of beats.
+void TEnvelopeCommands::UpdateLFOPauses() {
+    const auto* lfo = dynamic_cast<TMLFO*>(Editor.Envelope);
+    if (!lfo) return;
+    std::vector<int> pauses;
+    if (lfo->SettingsFlags & TCustomMEnvelope::esfTempoTime)
+        for (const double beats : {64.0, 32.0, 16.0, 8.0, 4.0, 2.0, 1.0, 0.75, 0.5, 0.25})
+            pauses.push_back(Round(TMLFO::PeriodToSpeed(beats)));
+    Editor.LFOSpeedWheel->SetPauses(pauses);
 }

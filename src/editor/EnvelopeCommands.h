@@ -25,6 +25,7 @@ public:
     void LFOTempoBtnClick(TObject* sender);
     void LFOEnableBtnClick(TObject* sender);
     void UpdateDecayWheel();
+    void UpdateLFOPauses();
 
     // ---- Menu of an envelope; some of it serves the lanes, too
     void EnvOptionsMenuPopup(TObject* sender);

@@ -23,7 +23,7 @@ void TEnvelopeCommands::TakeSharedItems() {
 void TEnvelopeCommands::EnvOptionsMenuPopup(TObject*) {
     const TEditorMenus& menus = *Editor.Menus;
     const TCustomMEnvelope* const curve = Editor.Envelope;
-    menus.SmoothUpAMenu->SetVisible(Editor.TotalTime >= TCustomMEnvelope::NoFixedLength);
+    menus.SmoothUpAMenu->SetVisible(Editor.View->TotalTime >= TCustomMEnvelope::NoFixedLength);
     menus.AnalyzeMenu->SetVisible(curve);
     menus.CreateSeqMenu->SetVisible(curve);
     menus.PasteMenu->SetEnabled(Editor.Files->CanPasteState());
@@ -43,7 +43,7 @@ void TEnvelopeCommands::EnvOptionsMenuPopup(TObject*) {
     TakeSharedItems();
     Editor.Menus->UpdateMenuUndoItems();
     menus.InsPointAtMarkerMenu->SetEnabled(
-        std::ranges::any_of(Editor.PlayMarkers, [](const TPlayMarker& marker) { return marker.Kind == 0; }));
+        std::ranges::any_of(Editor.Markers->List, [](const TPlayMarker& marker) { return marker.Kind == 0; }));
 }
 
 // ---- PointMenu
@@ -93,7 +93,7 @@ void TEnvelopeCommands::PointMenuPopup(TObject*) {
 }
 
 void TEnvelopeCommands::PointMenuOpenWindow(TObject*, TQuickPopupMenuWindow* window) {
-    Editor.Menus->ColorWindow(window, ColorOf(Editor.PointColors[0]));
+    Editor.Menus->ColorWindow(window, ColorOf(Editor.Look->PointColors[0]));
 }
 
 template <class Change>
@@ -111,7 +111,7 @@ void TEnvelopeCommands::PtDeleteMenuClick(TObject*) {
     const TEditorEdit edit(Editor, MEUpdate_Points);
     Editor.Envelope->DeletePoint(MenuPoint);
     Editor.Envelope->Prepare();
-    Editor.UpdateScrollRanges();
+    Editor.View->UpdateScrollRanges();
 }
 
 void TEnvelopeCommands::PtCurve0MenuClick(TObject* sender) {

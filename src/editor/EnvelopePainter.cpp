@@ -20,8 +20,8 @@ TEnvelopePainter::TEnvelopePainter(TMEnvEditor& editor, TDIB& dib, const TCustom
       Clip(dib.GetClipRect()),
       Width(editor.EnvVisual->Width()),
       Height(editor.EnvVisual->Height()),
-      CurveWidth(editor.CurveWidth),
-      ZeroRow(editor.LevelToPixel(editor.ZeroLevel)) {}
+      CurveWidth(editor.Look->CurveWidth),
+      ZeroRow(editor.View->LevelToPixel(editor.Look->ZeroLevel)) {}
 
 void TEnvelopePainter::Paint() {
     const TEditorMouse& mouse = *Editor.Mouse;
@@ -33,9 +33,10 @@ void TEnvelopePainter::Paint() {
     PaintLoopBand();
     if (const auto* lfo = Editor.EditMode == emLFO ? dynamic_cast<const TMLFO*>(&Envelope) : nullptr) {
         const bool isDragged = mouse.PointDragging && mouse.HotKind == LFOPhase;
-        const TPixel colour = isDragged ? BrightenPixel(Editor.ShadeColor, 48) : Editor.ShadeColor;
-        Wave.emplace(Dib, *lfo, Editor.TimeToPixel(Envelope.Points[0].Delta), Clip.Left - 3, Editor.LevelToPixel(0.5),
-                     uint32_t(lfo->SpeedToPhaseInc(Editor.TimePerPixel / 2)), colour);
+        const TPixel colour = isDragged ? BrightenPixel(Editor.Look->ShadeColor, 48) : Editor.Look->ShadeColor;
+        Wave.emplace(Dib, *lfo, Editor.View->TimeToPixel(Envelope.Points[0].Delta), Clip.Left - 3,
+                     Editor.View->LevelToPixel(0.5), uint32_t(lfo->SpeedToPhaseInc(Editor.View->TimePerPixel / 2)),
+                     colour);
     }
     PaintSegments();
     if (Wave) Wave->PaintTo(Clip.Right, Points.back().Y);
@@ -60,8 +61,8 @@ void TEnvelopePainter::PlacePoints() {
         time += delta;
         value = std::clamp(value, Envelope.MinValue, Envelope.MaxValue);
         TMEnvVisPoint& point = Points[size_t(i)] = {};
-        point.X = std::nearbyint(time * Editor.PixelsPerTime) - double(Editor.ScrollOffset);
-        point.Y = Editor.LevelBaseRow - value * Editor.PixelsPerLevel;
+        point.X = std::nearbyint(time * Editor.View->PixelsPerTime) - double(Editor.View->ScrollOffset);
+        point.Y = Editor.View->LevelBaseRow - value * Editor.View->PixelsPerLevel;
     }
 }
 
@@ -124,7 +125,7 @@ void TEnvelopePainter::PaintMarkerFlags() {
             FlagBottom -= lineHeight;
             if (FlagBottom < lineHeight) FlagBottom = Height;
         }
-        Dib.FillRect({left, 0, left + 1, poleEnd}, Editor.ShadeColor);
+        Dib.FillRect({left, 0, left + 1, poleEnd}, Editor.Look->ShadeColor);
         stackEnd = FlagBottom < Height ? x + Metrics.Scale(10) : stackEnd;
     }
 }
@@ -135,7 +136,7 @@ void TEnvelopePainter::PaintMarkerFlag(int left, int glyph) {
     const double slope = (bottom - top) * 0.4;
     IAggRenderer& path = *Dib.GetRenderer();
     Dib.TranslateRenderer();
-    path.SetFillColor(ColorOf(Editor.ShadeColor) | 0xFF000000);
+    path.SetFillColor(ColorOf(Editor.Look->ShadeColor) | 0xFF000000);
     path.BeginPath();
     path.MoveTo(left, top);
     path.CubicTo(right, top + slope / 2, right, top + slope / 2, right, top + slope);
@@ -145,8 +146,8 @@ void TEnvelopePainter::PaintMarkerFlag(int left, int glyph) {
     path.DrawPath(aggFillPath);
     TRect rect = {left - Metrics.Scale(1), top, right, bottom};
     const wchar_t text[] = {wchar_t(0xF0A3 + glyph)};
-    Dib.DrawText(Editor.Fonts[2], {text, 1}, rect, QFT_Center | QFT_VCenter, BrightenPixel(Editor.ShadeColor, -112),
-                 256);
+    Dib.DrawText(Editor.Look->Fonts[2], {text, 1}, rect, QFT_Center | QFT_VCenter,
+                 BrightenPixel(Editor.Look->ShadeColor, -112), 256);
 }
 
 void TEnvelopePainter::PaintLoopBand() {
@@ -159,7 +160,7 @@ void TEnvelopePainter::PaintLoopBand() {
 // ---- Points
 
 void TEnvelopePainter::PaintPoints() {
-    const TPixel* colours = Envelope.Enabled ? Editor.PointColors : Editor.DimPointColors;
+    const TPixel* colours = Envelope.Enabled ? Editor.Look->PointColors : Editor.Look->DimPointColors;
     const float scale = Metrics.ScaleFactor;
     const int hot = Editor.Mouse->HotKind == 0 ? HoverPoint : -1;
     for (int i = 0; i < int(Points.size()); i++) {
@@ -168,10 +169,10 @@ void TEnvelopePainter::PaintPoints() {
         const bool isHot = i == hot;
         const TPixel colour = colours[IsInHeldSection(i) || IsInHeldSection(i + 1) ? 2 : isHot ? 1 : 0];
         float alpha = point.Alpha;
-        if (isHot && Editor.HotGlow > 0 && Editor.PointStyle != 1) {
-            const TRect& margins = Editor.ViewMargins;
+        if (isHot && Editor.Look->HotGlow > 0 && Editor.Look->PointStyle != 1) {
+            const TRect& margins = Editor.View->ViewMargins;
             if (Dib.IntersectClipRect({margins.Left, margins.Top, Width - margins.Right, Height - margins.Bottom}))
-                Dib.FillArc(float(point.X), float(point.Y), 7 * scale, 12 * scale, colour, Editor.HotGlow, false);
+                Dib.FillArc(float(point.X), float(point.Y), 7 * scale, 12 * scale, colour, Editor.Look->HotGlow, false);
             Dib.SetClipRect(Clip);
             alpha = 1;
         }
@@ -185,7 +186,7 @@ void TEnvelopePainter::PaintPoint(double x, double y, TPixel colour, float radiu
     };
     const auto size = [&](float more) { return (radius + more) * Metrics.ScaleFactor + 0.5f; };
     const auto darker = [&](int share) { return TPixel(ScaleColor(colour.Value, share)); };
-    switch (Editor.PointStyle) {
+    switch (Editor.Look->PointStyle) {
         case 1:
             disc(size(1.55f), size(2.65f), colour, alpha);
             disc(0, size(1.55f), colour, alpha * 0.3f);

@@ -12,7 +12,7 @@ constexpr int FillShare = 19;  // of the curve's colour, in 256, is added to the
 
 void TEnvelopePainter::PaintSegments() {
     const bool isLane = LaneColour != TPixel();
-    const TPixel* colours = Envelope.Enabled ? Editor.EnvColors : Editor.DimEnvColors;
+    const TPixel* colours = Envelope.Enabled ? Editor.Look->EnvColors : Editor.Look->DimEnvColors;
     const int hot = Editor.Mouse->HotKind >= 1 ? HoverPoint : -1;
     for (int i = 1; i < int(Points.size()); i++) {
         const TMEnvVisPoint &from = Points[size_t(i - 1)], &to = Points[size_t(i)];
@@ -83,7 +83,7 @@ void TEnvelopePainter::PaintJump(const TSegment& s) {
 void TEnvelopePainter::AdjustColumn(int x, TPixel& line, TPixel& fill) {
     if (!Editor.OnAdjustColumn) return;
     TColor lineColour = line.Value, fillColour = fill.Value;
-    Editor.OnAdjustColumn(&Editor, Editor.PixelToTime(x), lineColour, fillColour);
+    Editor.OnAdjustColumn(&Editor, Editor.View->PixelToTime(x), lineColour, fillColour);
     line = TPixel(lineColour);
     fill = TPixel(fillColour);
 }

@@ -11,7 +11,10 @@
 
 constexpr UINT WM_POPUPMENU = WM_USER + 333;  // W: the index for PopupMenuAt
 
-TMEnvEditor::TMEnvEditor() = default;
+TMEnvEditor::TMEnvEditor()
+    : View(std::make_unique<TEditorView>(*this)),
+      Markers(std::make_unique<TPlayMarkers>(*this)),
+      Look(std::make_unique<TEditorLook>(*this)) {}
 TMEnvEditor::~TMEnvEditor() = default;
 
 void TMEnvEditor::Init() {
@@ -57,14 +60,14 @@ TRect TMEnvEditor::GetRect_Opacity() {
 }
 
 TRect TMEnvEditor::GetRect_Outside() {
-    return {-BorderSize, -BorderSize, Width() + BorderSize, Height() + BorderSize};
+    return {-Look->BorderSize, -Look->BorderSize, Width() + Look->BorderSize, Height() + Look->BorderSize};
 }
 
 void TMEnvEditor::Dispatch(TMessage& message) {
     if (message.Msg == WM_POPUPMENU) return PopupMenuAt(int(message.WParam), false);
     TWPFrame::Dispatch(message);
     if (message.Msg != CM_ENABLEDCHANGED || !EnvVisual) return;
-    LevelGradient.clear();
+    Look->LevelGradient.clear();
     EnvVisual->Invalidate();
     TQuickPopupMenu* const menu = GetOpenQuickPopupMenu();
     if (!Enabled() && menu && (menu == Menus->WAVOptionsMenu || menu == Menus->EnvOptionsMenu)) CloseQuickPopupMenu();
@@ -90,9 +93,9 @@ void TMEnvEditor::EndEdit(bool repaint) {
     const TMEUpdate flags = EditStack.back();
     EditStack.pop_back();
     try {
-        if (flags & MEUpdate_Format) SetViewMode(VisMode);
+        if (flags & MEUpdate_Format) View->SetMode(VisMode);
         if (flags & MEUpdate_Points) Envelopes->UpdateDecayWheel();
-        if (flags & MEUpdate_Regions) UpdateDownbeat();
+        if (flags & MEUpdate_Regions) View->UpdateDownbeat();
         SyncRegionLock();
     } catch (...) {  // the owner's locks come first
         Application->HandleException(this);
@@ -172,4 +175,37 @@ void TMEnvEditor::SetEnvDisplayLevel(float level) {
 
 void TMEnvEditor::SetViewNoise(bool on) {
     ViewNoiseBtn->SetDownNotify(on, true);
+}
+
+void TMEnvEditor::VisModeBtnClick(TObject*) {
+    View->SetMode(VisModeBtn->Down());
+}
+
+void TMEnvEditor::ViewNoiseBtnClick(TObject*) {
+    ViewNoise = ViewNoiseBtn->Down();
+    Repaint();
+}
+
+void TMEnvEditor::ViewPointsBtnClick(TObject*) {
+    ViewPoints = ViewPointsBtn->Down();
+    Repaint();
+}
+
+void TMEnvEditor::FreezeBtnClick(TObject*) {
+    Frozen = FreezeBtn->Down();
+    PointsVisible = !Frozen;
+    Look->UpdateGridColor();
+    EnvVisual->SetCursor(Frozen ? crCross : crDefault);
+    Look->LevelGradient.clear();
+    Repaint();
+}
+
+void TMEnvEditor::CFEditingBtnClick(TObject*) {
+    SetCrossfadeEditing(CFEditingBtn->Down());
+}
+
+void TMEnvEditor::SlideBtnClick(TObject*) {
+    Slide = SlideBtn->Down();
+    Snap = SnapBtn->Down();
+    StepMode = StepBtn->Down();
 }

@@ -2,9 +2,12 @@
 // The sample editor: a frame that shows a sample as waveform or spectrum, or an envelope as a curve of points, or a
 // curve over a sample; and lets the user shape it.
 //
-// TMEnvEditor holds what is shown and how: the attached object, the view, the selection, and the edit under way. What
-// can be done with it stands in parts of its own, each with its state and its handlers:
+// TMEnvEditor holds the attached object, the selection and the edit under way. How it is shown and what can be done
+// with it stands in parts of its own, each with its state and its handlers:
 //
+//     View       zoom; times and levels as pixels       EditorView.h
+//     Markers    play positions                         PlayMarkers.h
+//     Look       colours and fonts                      EditorLook.h
 //     Painter    draws the view                         EditorPainter.h
 //     Mouse      clicks, drags, touch; envelope points  EditorMouse.h
 //     Undo       the history                            UndoHistory.h
@@ -20,10 +23,10 @@
 #include <vector>
 
 #include "dsp/DSP_MEnvelopeKinds.h"
-#include "dsp/SoundProcs_Values.h"
-#include "editor/EditorAxes.h"
-#include "editor/EditorColors.h"
+#include "editor/EditorLook.h"
 #include "editor/EditorOptions.h"
+#include "editor/EditorView.h"
+#include "editor/PlayMarkers.h"
 #include "sample/EditVol.h"
 #include "ui/forms/WPFrame.h"
 #include "ui/menus/QuickPopupMenu.h"
@@ -81,21 +84,10 @@ enum class TMEHostEvent {
     Other = 11,
 };
 
-enum TMEStyle : uint8_t { MES_Embedded, MES_Alone };
 enum TEditMode { emSample = -1, emEnvelope, emLFO, emMap };
 enum TPanelFlag : uint8_t { pfEnvelope = 1, pfLFO = 2, pfGlobal = 8, pfLanes = 16 };
 
-// A position shown in the view: where something plays.
-struct TPlayMarker {
-    double Pos1 = 0, Pos2 = 0;  // times; levels for kinds above 255
-    int Kind = 0;               // 0 a line, 3 the play cursor with its trail, others bands
-    int Key = 0;                // whose it is; -1 for the play cursor
-    int Colour = -1;            // -1: the editor's own
-    int Backwards = 0;
-    bool operator==(const TPlayMarker&) const = default;
-};
-
-class TMEnvEditor : public TWPFrame, public TEditorAxes, public TEditorOptions, public TEditorColors {
+class TMEnvEditor : public TWPFrame, public TEditorOptions {
 public:
     TMEnvEditor();
     ~TMEnvEditor() override;
@@ -135,100 +127,24 @@ public:
     void SelLeftMenuClick(TObject* sender);        // Tag 0: select what lies before the selection, 1: what follows
     void SelPrevRegionMenuClick(TObject* sender);  // Tag: -1 or 1
 
-    // ---- View
-    void ZoomTo(double a, double b);       // b = -1: everything
-    void ZoomLevelTo(double a, double b);  // a = -1: everything
-    void ZoomToEnvelope();
-    void ResetZoom();
-    void RefreshView();  // after the owner changed the sample
-    void Repaint() override;
-    void UpdateTimeRange();
-    void UpdateTimeBase();
-    void UpdateDownbeat();
-    void UpdateScrollRanges();
-    void UpdateLevelView();
-    void SetHostTimeInfo(int stepsPerBar, int stepsPerBeat, int ticksPerBeat);
-    void SetLayer(int layer, int kind, TValueFormat format, double step, int subdivisions, int flag, int option);
-    void SetLayerEx(int layer, int kind, TValueFormat format, double step, int subdivisions, int bars, int flag,
-                    int option);
-
-    // ---- What is drawn, zoom commands and the buttons of the view (MEnvEditor_View.cpp)
-    TValueMapping SpectrumScale;      // the frequencies of the view's height
-    bool SmoothWaveScrolling = true;  // the waveform's zoom glides
-    double SpectrumFrequency(double position) const override;
-    void SetViewMode(int mode);  // 0 waveform, 1 spectrum
-    void ViewModeChanged();
-    void ApplySpectrumSettings(int resolution);  // 0: by quality
-    void ApplyScopeOptions();
-    void SetDraftSpectrum(bool value);  // coarse while the user drags or scrolls
-    int AxisZoomFlags() const;          // 1: times, 2: levels
-    void ZoomCommand(TObject* sender);  // by its Tag
-    void FrameMouseWheel(TObject* sender, TShiftState shift, int wheelDelta, TPoint mousePos, bool& handled);
-    void VisModeBtnClick(TObject* sender);
-    void ViewNoiseBtnClick(TObject* sender);
-    void ViewPointsBtnClick(TObject* sender);
-    void FreezeBtnClick(TObject* sender);
-    void CFEditingBtnClick(TObject* sender);
-    void SlideBtnClick(TObject* sender);  // of SlideBtn, SnapBtn and StepBtn
-
-    // ---- Time format, texts, snapping
-    void SetTimeFormat(int format);
-    void TFSMenuClick(TObject* sender);  // SetTimeFormat of its Tag
-    int EffectiveTimeFormat() const;
-    void ApplyTimeFormat();
-    String ValueText(TAxisIndex axis, double value, bool isLength = false);  // the owner may write it
-    String PointText(const String& prefix, double time, double level);
-    void SetSnapKind(int kind);
-    bool IsSnapActive(TShiftState shift) const;
-    double SnapTime(double time, TShiftState shift);
-
     // ---- Regions as places to go
     void SelectNextRegion(int delta);
     void SelectRegion(int index);
     int CurrentRegion() const;
     double RegionPosFrom(double time, int delta) const;
 
-    // ---- Play positions
-    std::vector<TPlayMarker> PlayMarkers;
-    void SetPlayMarker(const TPlayMarker& marker);
-    void RemovePlayMarker(int key);
-    void ShowPlayCursor(double position, TColor colour);
-    void ClearPlayMarkers();
-    TRect GetPlayMarkerRect(const TPlayMarker& marker) const;
-    void PaintPlayMarker(const TPlayMarker& marker, TDIB& dib, TRect rect);  // rect: GetPlayMarkerRect's, moved
-    void FollowPlayPosition(double position, bool follow);
-    bool CanFollow() const;
-    void ScrollSelectionIntoView(bool force);
-
-    // ---- Look
-    TMEStyle Style = MES_Embedded;
+    // ---- Layout
     int PanelFlags = pfEnvelope | pfLFO | pfGlobal | pfLanes;
     int TimeScrollerHeight = 19;  // at 96 PPI; negative keeps the control's own
-    bool ShowTimeScroller = true, Zoomable = true, ShowLoadHint = false, ZeroLineFromEnvelope = true;
-    double ZeroLevel = 0;  // to which curves are filled
-    int PointStyle = 0;    // 0 dots, 1 rings, 2 dots with a dark centre
-    float HotGlow = 0.25f, CurveWidth = 0;
-    TRect ViewMargins{};                 // four widths between the control's edge and the view
-    int BorderSize = 0;                  // it paints that much around itself
-    int MarkerBoxSize = 0;               // height of region labels
-    TQuickFont Fonts[4];                 // names and note names; root notes; glyphs; the load hint
-    std::vector<float> LevelGradient;    // a brightness for each row; the painter fills it when it is empty
-    std::vector<TColor> CursorTrail{0};  // behind the play cursor, the newest last
-    float TrailFactor = 0.5f;
-    void SetStyle(TMEStyle style);
-    void UpdateColors();
-    void ColorizePanel(TWPControl* panel);
-    void UpdateGridColor();
-    void UseToolColors();
-    void UpdateStyleMetrics();
-    void UpdateFonts();
+    bool ShowTimeScroller = true;
     void ArrangeControls();
     void LayoutTimeScroller();
     void ArrangeButtons();
+    void Repaint() override;
 
     // ---- Modes that its buttons show
     bool Snap = false, Slide = true, StepMode = false, Frozen = false, PointsVisible = true;
-    bool DraftSpectrum = false, RegionsLocked = false;
+    bool RegionsLocked = false;
     bool AllowRegions = true;   // they can be dragged, and have a menu
     bool AllowStepMode = true;  // there is a button for it
     int LastRegion = NoRegion;  // the one that was last selected as such
@@ -263,6 +179,9 @@ public:
     void PopupMenuAt(int index, bool deferred);  // the main menu, open at that item of its first level
 
     // ---- Parts
+    const std::unique_ptr<TEditorView> View;
+    const std::unique_ptr<TPlayMarkers> Markers;
+    const std::unique_ptr<TEditorLook> Look;
     std::unique_ptr<TEditorPainter> Painter;
     std::unique_ptr<TEditorMouse> Mouse;
     std::unique_ptr<TUndoHistory> Undo;
@@ -273,10 +192,6 @@ public:
     std::unique_ptr<TEditorFiles> Files;
     std::unique_ptr<TEditorDrops> Drops;
     TOwned<THQWAVScope> Scope;  // draws waveform and spectrum; there from the first sample on
-
-    // ---- How its scroll bars are used
-    bool UsesTimeScroller = false, UsesLevelScroller = false;
-    double MinLevelSpan = 1.0 / 64;  // the closest zoom
 
     // ---- Controls (MEnvEditor_Form.cpp builds them)
     TQuickPaintBox* EnvVisual = nullptr;
@@ -308,10 +223,6 @@ public:
     void DestroyWnd() override;
 
 private:
-    const TWAVSample* AxisSample() const override { return Sample; }
-    double SnapToRegions(double time) const;
-    double TimeBelowMouse(TPoint screen) const;
-
     void CreateParts();
     void BuildView();
     void BuildEnvPanel();
@@ -321,15 +232,13 @@ private:
     void CreateScope();
     void DetachSample();
     void ShowEnvelopeSettings();
-    void UpdateLFOPauses();
-    void UpdateLaneLengths();
-    void InvalidatePlayMarker(const TPlayMarker& marker);
 
-    bool IsScrollerHeld() const;
-    void TimeScrollerChange(TObject*);
-    void TimeScrollerRelease(TObject*);
-    void TimeScrollerPaintKnob(TObject*, TQuickControlCanvasEx& canvas, TRect rect, int part, int state);
-    void LevelScrollerChange(TObject*);
+    void VisModeBtnClick(TObject* sender);
+    void ViewNoiseBtnClick(TObject* sender);
+    void ViewPointsBtnClick(TObject* sender);
+    void FreezeBtnClick(TObject* sender);
+    void CFEditingBtnClick(TObject* sender);
+    void SlideBtnClick(TObject* sender);  // of SlideBtn, SnapBtn and StepBtn
     void GlobalPanelPaint(TObject* sender);
     void GlobalPanelDblClick(TObject*);
     void GlobalPanelMouseDown(TObject* sender, TMouseButton button, TShiftState shift, int x, int y);
@@ -338,7 +247,6 @@ private:
 
     std::vector<TMEUpdate> EditStack;
     std::unique_ptr<TWAVSample> EdgeStore;  // what CrossfadeEdges has captured
-    bool IsUpdatingRanges = false, IsShowingTimes = false;
 };
 
 // An edit, from here to the end of the scope, whatever happens meanwhile.

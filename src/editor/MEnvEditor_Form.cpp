@@ -128,13 +128,13 @@ void TMEnvEditor::Build() {
     BuildEnvPanel();
     BuildLFOPanel();
     BuildGlobalPanel();
-    OnMouseWheel = Bind<&TMEnvEditor::FrameMouseWheel>(this);
+    OnMouseWheel = Bind<&TEditorView::FrameMouseWheel>(View.get());
 
-    for (size_t i = 0; i < std::size(RegionColorSlots); i++) RegionColorSlots[i] = ColorOf(RegionColors[i]);
-    EnvColors[1] = BrightenPixel(EnvColors[0], 32);
-    PointColors[1] = BrightenPixel(PointColors[0], 32);
-    UpdateColors();
-    for (const int layer : {0, 1}) SetLayer(layer, 0, TValueFormat::Percent, 0.0625, 4, 0, 0);
+    for (size_t i = 0; i < std::size(Look->RegionColorSlots); i++) Look->RegionColorSlots[i] = ColorOf(RegionColors[i]);
+    Look->EnvColors[1] = BrightenPixel(Look->EnvColors[0], 32);
+    Look->PointColors[1] = BrightenPixel(Look->PointColors[0], 32);
+    Look->UpdateColors();
+    for (const int layer : {0, 1}) View->SetLayer(layer, 0, TValueFormat::Percent, 0.0625, 4, 0, 0);
 }
 
 void TMEnvEditor::BuildView() {
@@ -150,14 +150,14 @@ void TMEnvEditor::BuildView() {
     EnvVisual->OnGesture = Bind<&TEditorMouse::EnvVisualGesture>(Mouse.get());
 
     TimeScroller = BuildScroller(*this, L"TimeScroller", {152, PanelTop - 1, 532, 17}, trHorizontal);
-    TimeScroller->OnChange = Bind<&TMEnvEditor::TimeScrollerChange>(this);
-    TimeScroller->OnRelease = Bind<&TMEnvEditor::TimeScrollerRelease>(this);
-    TimeScroller->OnPaintKnob = Bind<&TMEnvEditor::TimeScrollerPaintKnob>(this);
+    TimeScroller->OnChange = Bind<&TEditorView::TimeScrollerChange>(View.get());
+    TimeScroller->OnRelease = Bind<&TEditorView::TimeScrollerRelease>(View.get());
+    TimeScroller->OnPaintKnob = Bind<&TEditorPainter::TimeScrollerPaintKnob>(Painter.get());
 
     LevelScroller = BuildScroller(*this, L"LevelScroller", {666, 0, 17, PanelTop}, trVertical);
     LevelScroller->SetLimits(-1, 0, 0);
     LevelScroller->SetSelRange(-1, 0, false, 0);
-    LevelScroller->OnChange = Bind<&TMEnvEditor::LevelScrollerChange>(this);
+    LevelScroller->OnChange = Bind<&TEditorView::LevelScrollerChange>(View.get());
     LevelScroller->Hide();
 }
 
@@ -258,7 +258,7 @@ void TMEnvEditor::BuildGlobalPanel() {
 
 void TMEnvEditor::Loaded() {
     TWPFrame::Loaded();
-    UpdateStyleMetrics();
-    UpdateFonts();
+    Look->UpdateStyleMetrics();
+    Look->UpdateFonts();
     ArrangeControls();
 }

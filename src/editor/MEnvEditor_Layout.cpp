@@ -12,22 +12,22 @@
 void TMEnvEditor::Resize() {
     TWPFrame::Resize();
     if (!EditVolSel) return;  // not built yet
-    UpdateScrollRanges();
+    View->UpdateScrollRanges();
     ArrangeControls();
-    ZoomToEnvelope();
-    TimeScrollerChange(nullptr);
-    LevelScrollerChange(nullptr);
-    ApplySpectrumSettings(0);
+    View->ZoomToEnvelope();
+    View->TimeScrollerChange(nullptr);
+    View->LevelScrollerChange(nullptr);
+    View->ApplySpectrumSettings(0);
 }
 
 void TMEnvEditor::ChangeScale(int m, int d) {
     TWPFrame::ChangeScale(m, d);
-    ViewMargins = {MulDiv(ViewMargins.Left, m, d), MulDiv(ViewMargins.Top, m, d), MulDiv(ViewMargins.Right, m, d),
-                   MulDiv(ViewMargins.Bottom, m, d)};
-    CurveWidth = (CurveWidth + 0.5f) * float(m) / float(d) - 0.5f;  // 0 is the thinnest line
+    View->ViewMargins = {MulDiv(View->ViewMargins.Left, m, d), MulDiv(View->ViewMargins.Top, m, d),
+                         MulDiv(View->ViewMargins.Right, m, d), MulDiv(View->ViewMargins.Bottom, m, d)};
+    Look->CurveWidth = (Look->CurveWidth + 0.5f) * float(m) / float(d) - 0.5f;  // 0 is the thinnest line
     if (!EditVolSel) return;
-    UpdateStyleMetrics();
-    UpdateFonts();
+    Look->UpdateStyleMetrics();
+    Look->UpdateFonts();
     ArrangeControls();
 }
 
@@ -54,7 +54,7 @@ void TMEnvEditor::ArrangeControls() {
     if (GlobalPanel->Visible()) bottom = GlobalPanel->Top() - line;
     if (hasPanel) bottom = EnvPanel->Top() - line;
 
-    TimeScroller->SetVisible(UsesTimeScroller && ShowTimeScroller);
+    TimeScroller->SetVisible(View->UsesTimeScroller && ShowTimeScroller);
     const int barWidth = std::max(width - left, 0) + 2 * line;
     if (Sample || !Envelope) {  // what shows nothing yet keeps the height that its owner has chosen
         TimeScroller->SetBounds(left - line, TimeScroller->Top(), barWidth, TimeScroller->Height());
@@ -64,7 +64,7 @@ void TMEnvEditor::ArrangeControls() {
     }
     if (TimeScroller->Visible()) bottom = TimeScroller->Top();
 
-    LevelScroller->SetVisible(UsesLevelScroller && ShowTimeScroller);
+    LevelScroller->SetVisible(View->UsesLevelScroller && ShowTimeScroller);
     const int barHeight = TimeScroller->ArrowsWidth();
     LevelScroller->SetBounds(right - barHeight + line, -line, barHeight, std::max(bottom, 0) + 2 * line);
     if (LevelScroller->Visible()) right = LevelScroller->Left();
@@ -72,7 +72,7 @@ void TMEnvEditor::ArrangeControls() {
     EnvVisual->SetBounds(0, 0, std::max(right, 8), std::max(bottom, 8));
     LayoutTimeScroller();
     ArrangeButtons();
-    UpdateTimeBase();
+    View->UpdateTimeBase();
 
     const TNumBarOptions all{nbNoGrip, nbPaint_Handle, nbPaint_Background, nbPaint_Arrows};
     TimeScroller->SetOptions(Sample ? TimeScroller->Options() - nbPaint_Arrows + nbNoGrip + nbPaint_Handle +
@@ -83,7 +83,7 @@ void TMEnvEditor::ArrangeControls() {
     if (Sample && Sample->IsEmpty())
         TimeScroller->SetSelRange(TimeScroller->Position(), TimeScroller->Position() + 1.0 / 3);
     Repaint();
-    UpdateScrollRanges();
+    View->UpdateScrollRanges();
 }
 
 void TMEnvEditor::LayoutTimeScroller() {
@@ -91,7 +91,7 @@ void TMEnvEditor::LayoutTimeScroller() {
     const int line = Metrics().LineWidth;
     if (!ShowTimeScroller) {
         EnvVisual->SetBounds(EnvVisual->Left(), 0, EnvVisual->Width(), std::max(Height(), 8));
-        return UpdateLevelView();
+        return View->UpdateLevelView();
     }
     const int room = GlobalPanel->Top();
     int height = TimeScroller->Height();
@@ -104,12 +104,12 @@ void TMEnvEditor::LayoutTimeScroller() {
                             height);
     EnvVisual->SetBounds(EnvVisual->Left(), ViewScrollerAbove ? height - line : 0, EnvVisual->Width(),
                          std::max(room - height, 8));
-    UpdateLevelView();
+    View->UpdateLevelView();
 }
 
 void TMEnvEditor::ArrangeButtons() {
     if (SnapBtn->Parent() != GlobalPanel) return;  // the owner has put them elsewhere
-    StepBtn->SetVisible(EditMode >= emEnvelope && AllowStepMode && Axes[axTime].Snappable);
+    StepBtn->SetVisible(EditMode >= emEnvelope && AllowStepMode && View->Axes[axTime].Snappable);
     for (TQuickBtn* button : {ViewPointsBtn, ViewNoiseBtn, CFEditingBtn, VisModeBtn})
         button->SetVisible(Sample != nullptr);
     int left = GlobalPanel->Width();
@@ -120,38 +120,6 @@ void TMEnvEditor::ArrangeButtons() {
         button->SetLeft(left);
     }
     EditVolSel->SetVisible(Sample && PanelFlags & pfLanes);
-}
-
-// ---- Metrics and fonts
-
-void TMEnvEditor::SetStyle(TMEStyle style) {
-    Style = style;
-    UpdateStyleMetrics();
-    ArrangeControls();
-}
-
-void TMEnvEditor::UpdateStyleMetrics() {
-    BorderSize = Style == MES_Alone ? Metrics().ThinLineWidth : 0;
-}
-
-void TMEnvEditor::UpdateFonts() {
-    const auto setUp = [this](TQuickFont& font, const wchar_t* name, float height) {
-        font.SetName(name);
-        font.SetHeight(std::clamp(float(Metrics().Scale(height)), 1.0f, 1000.0f));
-    };
-    setUp(Fonts[0], L"Share-Regular.ttf", 11);
-    setUp(Fonts[1], L"Share-Regular.ttf", 12);
-    setUp(Fonts[2], L"P_CvGlyphs", 16);
-    setUp(Fonts[3], L"Share-Regular.ttf", 22);
-    Fonts[0].SetWeight(0.1f);
-    Fonts[1].SetWeight(0.5f);
-    for (TQuickFont* font : {&Fonts[0], &Fonts[1]}) {
-        font->XSpacing = -1;
-        font->MaxXSpacing = font->Weight();
-    }
-    MarkerBoxSize = Fonts[0].GetBoxSize(0.85f);
-    CursorTrail.resize(size_t(std::max(Metrics().Scale(12), 1)));
-    TrailFactor = std::pow(0.015f, 1 / float(CursorTrail.size()));
 }
 
 // ---- The panels

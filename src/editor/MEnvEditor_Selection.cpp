@@ -26,7 +26,9 @@ bool TMEnvEditor::GetSelectionFrames(int& first, int& last) const {
     last = std::max(Sample->Length - 1, 0);
     if (!HasSelection()) return false;
     const int end = last;
-    const auto frame = [this](double time) { return Round64(std::clamp(TimeToSamples(time), -1.0, 2147483647.0)); };
+    const auto frame = [this](double time) {
+        return Round64(std::clamp(View->TimeToSamples(time), -1.0, 2147483647.0));
+    };
     first = int(std::clamp<int64_t>(frame(SelStart), 0, end));
     last = int(std::clamp<int64_t>(frame(SelEnd) - 1, first, end));
     return true;
@@ -34,8 +36,8 @@ bool TMEnvEditor::GetSelectionFrames(int& first, int& last) const {
 
 TRect TMEnvEditor::GetSelectionRect() const {
     if (!HasSelection()) return {};
-    const int left = TimeToPixel(SelStart);
-    return {left, 0, std::max(left + 1, TimeToPixel(SelEnd)), EnvVisual->Height()};
+    const int left = View->TimeToPixel(SelStart);
+    return {left, 0, std::max(left + 1, View->TimeToPixel(SelEnd)), EnvVisual->Height()};
 }
 
 TRect TMEnvEditor::GetScrollerSelectionRect() const {
@@ -51,12 +53,12 @@ double TMEnvEditor::GetPlayStart() const {
 void TMEnvEditor::ShowSelectionStatus() {
     if (!HasSelection() || !Sample) return;
     double length = SelEnd - SelStart;
-    if (Axes[axTime].ValueFormat == TValueFormat::Samples) {  // the difference of what is shown
-        const int64_t frames = Round64(TimeToSamples(SelEnd)) - Round64(TimeToSamples(SelStart));
-        length = SamplesToTime(double(std::max<int64_t>(frames, 1)));
+    if (View->Axes[axTime].ValueFormat == TValueFormat::Samples) {  // the difference of what is shown
+        const int64_t frames = Round64(View->TimeToSamples(SelEnd)) - Round64(View->TimeToSamples(SelStart));
+        length = View->SamplesToTime(double(std::max<int64_t>(frames, 1)));
     }
-    SetStatusText(L"^^" + ValueText(axTime, length, true) + L"^" + ValueText(axTime, SelStart) + L" to " +
-                  ValueText(axTime, SelEnd));
+    SetStatusText(L"^^" + View->ValueText(axTime, length, true) + L"^" + View->ValueText(axTime, SelStart) + L" to " +
+                  View->ValueText(axTime, SelEnd));
 }
 
 void TMEnvEditor::SelLeftMenuClick(TObject* sender) {
@@ -65,7 +67,7 @@ void TMEnvEditor::SelLeftMenuClick(TObject* sender) {
     {
         const TEditorEdit edit(*this, MEUpdate_Selection);
         if (static_cast<TComponent*>(sender)->Tag)
-            SetSelection(SelEnd, TotalTime);
+            SetSelection(SelEnd, View->TotalTime);
         else
             SetSelection(0, SelStart);
     }
@@ -94,11 +96,11 @@ void TMEnvEditor::SelectRegion(int index) {
     LastRegion = index;
     {
         const TEditorEdit edit(*this, MEUpdate_Selection);
-        SetSelection(SamplesToTime(Sample->GetRegion(index)->SampleStart),
-                     SamplesToTime(double(Sample->GetRegionEnd(index)) + 1));
+        SetSelection(View->SamplesToTime(Sample->GetRegion(index)->SampleStart),
+                     View->SamplesToTime(double(Sample->GetRegionEnd(index)) + 1));
     }
     ShowSelectionStatus();
-    ScrollSelectionIntoView(false);
+    View->ScrollSelectionIntoView(false);
 }
 
 int TMEnvEditor::CurrentRegion() const {
@@ -112,7 +114,7 @@ int TMEnvEditor::CurrentRegion() const {
 
 double TMEnvEditor::RegionPosFrom(double time, int delta) const {
     if (!Sample || Sample->RegionCount() == 0) return -1;
-    const int frame = Round(std::clamp(TimeToSamples(time), 0.0, 2147483646.0));
+    const int frame = Round(std::clamp(View->TimeToSamples(time), 0.0, 2147483646.0));
     const int index = StepRound(Sample->FindNearestRegion(frame, CountedKinds), delta, Sample->RegionCount());
-    return SamplesToTime(Sample->GetRegion(index)->SampleStart);
+    return View->SamplesToTime(Sample->GetRegion(index)->SampleStart);
 }

@@ -77,11 +77,11 @@ void TMEnvEditor::LoadSaveSettings(bool save) {
             ini.WriteString(section, L"SpecGradient", GradientName);
         } else {
             GradientName = ini.ReadString(section, L"SpecGradient", GradientName);
-            SetViewMode(viewMode);
+            View->SetMode(viewMode);
             SetCrossfadeEditing(crossfade);
-            SetSnapKind(SnapKind);
-            UpdateGridColor();
-            if (Sample) ApplyTimeFormat();
+            View->SetSnapKind(SnapKind);
+            Look->UpdateGridColor();
+            if (Sample) View->ApplyTimeFormat();
         }
     } catch (...) {  // settings are worth no message
     }
@@ -127,7 +127,7 @@ void TMEnvEditor::LoadSpectrumGradient() {
 void TMEnvEditor::GradientItemClick(TObject* sender) {
     GradientName = static_cast<TQuickMenuItem*>(sender)->Caption();
     LoadSpectrumGradient();
-    if (VisMode != 1) SetViewMode(1);
+    if (VisMode != 1) View->SetMode(1);
 }
 
 // There is nothing yet that could run them: they are listed, and greyed.

@@ -54,7 +54,7 @@ void TUndoHistory::SaveUndo(const String& name, int flags) {
         if (!(flags & ufKeepLanes)) Editor.Commands->MixdownAmpEnvelopes(false);
         if (!(flags & ufKeepScratchLane)) {
             const TEditorEdit edit(Editor, MEUpdate_Points, false);
-            Editor.AmpMaps.ResetMaps(Editor.TotalTime, 8);
+            Editor.AmpMaps.ResetMaps(Editor.View->TotalTime, 8);
         }
     } catch (...) {
         TakeBack(step);

@@ -59,7 +59,7 @@ void TUndoHistory::UndoMixEnvelopeClick(TObject* sender) {
         Editor.Sample->MatchFormat(old, 7);
         int first = 0, last;
         Editor.Commands->PasteMixEnvelope(old, first, last);
-        Editor.RefreshView();
+        Editor.View->Refresh();
     });
 }
 
@@ -79,7 +79,7 @@ void TUndoHistory::UndoMixSpectralClick(TObject* sender) {
         Editor.Sample->MatchFormat(old, 7);
         Editor.GetSelectionFrames(first, last);
         Editor.Commands->PasteMixSpectral(*tool, old, first, last);
-        Editor.RefreshView();
+        Editor.View->Refresh();
     });
 }
 

@@ -126,14 +126,14 @@ void TUndoItem::Swap() {
 
 void TUndoItem::Show(const TState& state) {
     if (state.Sample) {
-        Editor.UpdateTimeBase();
-        Editor.RefreshView();
+        Editor.View->UpdateTimeBase();
+        Editor.View->Refresh();
     }
     if (state.Envelope) Editor.AttachEnvelope(Editor.Envelope);
     if (Flags & ufView) {
         Editor.SetSelection(state.SelStart, state.SelEnd);
-        Editor.ZoomTo(state.TimeStart, state.TimeEnd);
-        Editor.ZoomLevelTo(state.LevelStart, state.LevelEnd);
+        Editor.View->ZoomTo(state.TimeStart, state.TimeEnd);
+        Editor.View->ZoomLevelTo(state.LevelStart, state.LevelEnd);
         Editor.TimeScroller->StopSmoothing(true);
         Editor.LevelScroller->StopSmoothing(true);
     }

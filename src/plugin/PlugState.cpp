@@ -24,7 +24,7 @@ void WritePlugState(TStream& stream, const TPlugState& state) {
         stream.WriteValue(uint32_t(state.Impulse.size()));
         stream.WriteBuffer(state.Impulse.data(), state.Impulse.size());
     }
-    const TEditorView& view = state.View;
+    const TSavedView& view = state.View;
     for (const double time : {view.SelStart, view.SelEnd, view.ViewStart, view.ViewEnd}) stream.WriteValue(time);
     stream.WriteValue(view.EnvDisplayLevel);
     for (const auto& curve : state.Curves) stream.WriteBuffer(curve.data(), curve.size());
@@ -51,8 +51,8 @@ static std::vector<uint8_t> ReadCurve(TStream& stream, int kind) {
     return ReadBytes(stream, end - start);
 }
 
-static TEditorView ReadView(TStream& stream) {
-    TEditorView view;
+static TSavedView ReadView(TStream& stream) {
+    TSavedView view;
     for (double* time : {&view.SelStart, &view.SelEnd, &view.ViewStart, &view.ViewEnd}) {
         const double value = stream.ReadValue<double>();
         if (std::isfinite(value)) *time = value;

@@ -22,7 +22,7 @@ struct TPlugState {
     bool ByReference = false;
     String FileName;               // of the impulse, as the host wants it stored
     std::vector<uint8_t> Impulse;  // a whole WAV file, unless by reference
-    TEditorView View;
+    TSavedView View;
     // The three curves over the sample and the equaliser, each as its own record. An empty one leaves the default.
     std::array<std::vector<uint8_t>, 4> Curves;
     TPlugFlags Flags;

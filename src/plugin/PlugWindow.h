@@ -27,7 +27,7 @@ constexpr int NumNews = 3;
 
 // The part of the editor's view that a project remembers, in the editor's time unit (half seconds, or beats of a
 // sample that has a tempo).
-struct TEditorView {
+struct TSavedView {
     double SelStart = -1, SelEnd = -1;
     double ViewStart = 0, ViewEnd = -1;  // an end of -1 shows everything
     float EnvDisplayLevel = 0;
@@ -77,8 +77,8 @@ public:
     virtual void EndEdit() = 0;
     virtual void SetStatusText(const String& text) = 0;
 
-    virtual TEditorView View() const = 0;
-    virtual void SetView(const TEditorView& view) = 0;
+    virtual TSavedView View() const = 0;
+    virtual void SetView(const TSavedView& view) = 0;
     virtual bool GetSelectionFrames(int& first, int& last) const = 0;  // False: nothing selected, the whole sample
     virtual double PlayStart() const = 0;                              // -1: none
     virtual void FollowPlayPosition(double time, bool follow) = 0;

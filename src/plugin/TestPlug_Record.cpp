@@ -97,7 +97,7 @@ void TTestPlug::DeliverRecording(const TInputRecorder::TBuffer& recorded) {
         Impulse.ImportSlices = true;
         Impulse.Tempo = Window->HostTempo();
         Impulse.SampleRate = Impulse.StoredRate = transfer.SampleRate;
-        TEditorView everything;
+        TSavedView everything;
         everything.EnvDisplayLevel = Window->View().EnvDisplayLevel;
         Window->SetView(everything);
     }

@@ -31,7 +31,7 @@ void TSynthEditorForm::AfterCreation() {
     TForm::AfterCreation();
     ApplyMainDispMetrics(SynthPanel);
     EqualizerView = std::make_unique<TEqualizerView>(
-        Reverb.GetImpulse(), EditorFolder(DataFolder) + L"Spectrum gradients\\Furnace.bmp", EnvEditor->BaseColor);
+        Reverb.GetImpulse(), EditorFolder(DataFolder) + L"Spectrum gradients\\Furnace.bmp", EnvEditor->Look->BaseColor);
     WAVEditor->LoadSaveSettings(false);
     EnvEditor->LoadSaveSettings(false);
     EnvEditor->SetEnvelope(&Reverb.GetEQMap());
@@ -118,7 +118,7 @@ void TSynthEditorForm::CFEditingBtnClick(TObject*) {
     WAVEditor->SetCrossfadeEditing(CFEditingBtn->Down());
 }
 void TSynthEditorForm::VisBtnClick(TObject*) {
-    WAVEditor->SetViewMode(WAVEditor->VisMode ^ 1);
+    WAVEditor->View->SetMode(WAVEditor->VisMode ^ 1);
 }
 
 void TSynthEditorForm::BrowseBtnClick(TObject*) {
@@ -212,7 +212,7 @@ void TSynthEditorForm::EQIntoImpulseMenuClick(TObject*) {
         const TEditorEdit edit(*WAVEditor, MEUpdate_All, false);
         WAVEditor->Sample->Assign(filter.GetImpulse(), spAllButData | spData);
     }
-    WAVEditor->RefreshView();
+    WAVEditor->View->Refresh();
     const auto set = [this](TKnob knob, int value) { Knobs[size_t(knob)]->SetValueEx(value, true); };
     set(TKnob::Dry, 0);
     set(TKnob::Wet, 1000);

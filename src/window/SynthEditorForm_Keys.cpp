@@ -133,7 +133,7 @@ void TSynthEditorForm::ScrubBtnMouseUp(TObject*, TMouseButton, TShiftState, int,
 }
 
 double TSynthEditorForm::PlayTime() {
-    return WAVEditor->SnapTime(WAVEditor->SamplesToTime(Reverb.GetStatus().PreviewPosition), {});
+    return WAVEditor->View->SnapTime(WAVEditor->View->SamplesToTime(Reverb.GetStatus().PreviewPosition), {});
 }
 
 // Selects what is played between the press and the release of a key.
@@ -151,7 +151,7 @@ void TSynthEditorForm::SetScrubbing(bool start) {
     if (ScrubStart == -1 && editor.HasSelection()) ScrubStart = editor.SelStart;
     if (ScrubStart != -1) {
         double end = PlayTime();
-        const double length = std::fabs(editor.TimeToSamples(end) - editor.TimeToSamples(ScrubStart));
+        const double length = std::fabs(editor.View->TimeToSamples(end) - editor.View->TimeToSamples(ScrubStart));
         if (status.PreviewMoving && length < editor.Sample->MsToFrames(150)) end = ScrubStart = -1;
         const TEditorEdit edit(editor, MEUpdate_Selection);
         editor.SetSelection(ScrubStart, end);
@@ -174,8 +174,8 @@ void TSynthEditorForm::EditorCommand(int command, int value) {
         case 30:
             return SetScrubbing(value == 2);
         case 35: {
-            const double time = editor.RegionPosFrom(editor.SamplesToTime(position()), value);
-            if (time >= 0) Reverb.GetPreview().MovePosition(editor.TimeToSamples(time), false);
+            const double time = editor.RegionPosFrom(editor.View->SamplesToTime(position()), value);
+            if (time >= 0) Reverb.GetPreview().MovePosition(editor.View->TimeToSamples(time), false);
             return;
         }
         case hcSelectRegion:
@@ -215,9 +215,9 @@ void TSynthEditorForm::EditorCommand(int command, int value) {
         case 64:
             return editor.Commands->EditMenuCommand(menus.WTrimMenu);
         case 65:
-            return editor.SetViewMode(editor.VisMode ^ 1);
+            return editor.View->SetMode(editor.VisMode ^ 1);
         case 66:
-            return editor.ZoomCommand(menus.ZoomSelMenu);
+            return editor.View->ZoomCommand(menus.ZoomSelMenu);
         case 67:
             return editor.Commands->WaveCommand(menus.NormalizeMenu);
         case 90:

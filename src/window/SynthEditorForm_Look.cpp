@@ -192,16 +192,17 @@ void TSynthEditorForm::UpdateInfoText() {
     if (editor.HasSelection()) {
         hint += L"Selection";
         AnsiString name;
-        const int first = Round(editor.TimeToSamples(editor.SelStart)),
-                  last = Round(editor.TimeToSamples(editor.SelEnd)) - 1;
+        const int first = Round(editor.View->TimeToSamples(editor.SelStart)),
+                  last = Round(editor.View->TimeToSamples(editor.SelEnd)) - 1;
         if (sample->FindRegion(first, last, AllRegionKinds, &name) != NoRegion) hint += L": " + Utf8ToString(name);
-        text = editor.ValueText(axTime, editor.SelStart) + L" to " + editor.ValueText(axTime, editor.SelEnd);
+        text =
+            editor.View->ValueText(axTime, editor.SelStart) + L" to " + editor.View->ValueText(axTime, editor.SelEnd);
     } else {
         hint += L"Length";
-        text = editor.ValueText(axTime, editor.SamplesToTime(sample->Length));
+        text = editor.View->ValueText(axTime, editor.View->SamplesToTime(sample->Length));
     }
     constexpr const wchar_t* units[] = {L"samples", L"min:sec:ms", L"bar:beat:tick"};
-    SelLabel->SetHint(hint + L" (" + units[std::clamp(editor.EffectiveTimeFormat(), 0, 2)] + L")");
+    SelLabel->SetHint(hint + L" (" + units[std::clamp(editor.View->EffectiveTimeFormat(), 0, 2)] + L")");
     SelLabel->QuickFont().SetColor(editor.HasSelection() ? SelectionColor : LengthColor);
     SelLabel->SetCaption(text);
 
@@ -261,20 +262,21 @@ void TSynthEditorForm::EditorTick() {
     TMEnvEditor& editor = *WAVEditor;
     if (!editor.Sample) return;
 
-    const double time = editor.SamplesToTime(status.PreviewPosition);
+    const double time = editor.View->SamplesToTime(status.PreviewPosition);
     const int fast = std::clamp(Round((std::fabs(status.PreviewSpeed) - 1) * 64), 0, 256);
     if (status.PreviewMoving) PreviewMeter = std::max(PreviewMeter, float(BrightnessOf(status.PreviewLevel)));
     const TColor color =
         BrightenColor(BlendColor(0xA8A8A8, 0x1050D0, fast), std::max(Round((PreviewMeter - 0.9) * 128), -255));
     if (!(color & 0xFFFFFF) || time < 0)
-        editor.RemovePlayMarker(-1);
+        editor.Markers->Remove(-1);
     else
-        editor.ShowPlayCursor(time, color);
+        editor.Markers->ShowCursor(time, color);
     PreviewMeter = std::max(PreviewMeter - (status.PreviewMoving ? 0.045f : 0.0675f), -10.0f);
 
     if (!NoAutoScrollBtn->Down() && !status.PreviewStopped && !status.Recording) {
-        const double stepsPerSecond = editor.SamplesToTime(editor.Sample->SampleRate) / editor.Axes[axTime].GridStep;
-        editor.FollowPlayPosition(time, stepsPerSecond > 128);
+        const double stepsPerSecond =
+            editor.View->SamplesToTime(editor.Sample->SampleRate) / editor.View->Axes[axTime].GridStep;
+        editor.Markers->Follow(time, stepsPerSecond > 128);
     }
 
     const int now = int(GetTickCount());

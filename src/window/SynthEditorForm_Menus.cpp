@@ -182,7 +182,7 @@ void TSynthEditorForm::FormatIconClick(TObject*) {
 
 void TSynthEditorForm::SynthPanelMouseWheel(TObject* sender, TShiftState shift, int wheelDelta, TPoint pos,
                                             bool& handled) {
-    WAVEditor->FrameMouseWheel(sender, shift, wheelDelta, pos, handled);
+    WAVEditor->View->FrameMouseWheel(sender, shift, wheelDelta, pos, handled);
 }
 
 // ---- Dragging the sample out

@@ -50,23 +50,23 @@ public:
     bool IsModified() const override { return Editor.Modified; }
     void SetModified(bool modified) override { Editor.Modified = modified; }
     TEditVol& AmpEnvelopes() override { return Editor.AmpMaps; }
-    void SetHostTempo(double tempo) override { Editor.DefaultTempo = tempo; }
-    double HostTempo() const override { return Editor.DefaultTempo; }
-    void SetHostTimeInfo(const int32_t* info) override { Editor.SetHostTimeInfo(info[0], info[1], info[2]); }
+    void SetHostTempo(double tempo) override { Editor.View->DefaultTempo = tempo; }
+    double HostTempo() const override { return Editor.View->DefaultTempo; }
+    void SetHostTimeInfo(const int32_t* info) override { Editor.View->SetHostTimeInfo(info[0], info[1], info[2]); }
 
     void SaveUndoAudio(const String& name) override { Editor.Undo->SaveUndoAudio(name); }
     void BeginEdit(uint16_t flags) override { Editor.BeginEdit(flags); }
     void EndEdit() override { Editor.EndEdit(true); }
     void SetStatusText(const String& text) override { Editor.SetStatusText(text); }
 
-    TEditorView View() const override;
-    void SetView(const TEditorView& view) override;
+    TSavedView View() const override;
+    void SetView(const TSavedView& view) override;
     bool GetSelectionFrames(int& first, int& last) const override { return Editor.GetSelectionFrames(first, last); }
     double PlayStart() const override { return Editor.GetPlayStart(); }
-    void FollowPlayPosition(double time, bool follow) override { Editor.FollowPlayPosition(time, follow); }
-    double StepLength() const override { return Editor.Axes[axTime].GridStep; }
-    double SamplesToTime(double frames) const override { return Editor.SamplesToTime(frames); }
-    double TimeToSamples(double time) const override { return Editor.TimeToSamples(time); }
+    void FollowPlayPosition(double time, bool follow) override { Editor.Markers->Follow(time, follow); }
+    double StepLength() const override { return Editor.View->Axes[axTime].GridStep; }
+    double SamplesToTime(double frames) const override { return Editor.View->SamplesToTime(frames); }
+    double TimeToSamples(double time) const override { return Editor.View->TimeToSamples(time); }
 
 private:
     TQuickBtn* ButtonOf(TButton button) const;
@@ -117,14 +117,14 @@ bool TSynthWindow::LoadFile(const String& fileName) {
     return false;
 }
 
-TEditorView TSynthWindow::View() const {
+TSavedView TSynthWindow::View() const {
     const TQuickScroller& bar = *Editor.TimeScroller;
     return {Editor.SelStart, Editor.SelEnd, bar.Position(), bar.Position() + bar.SelLength(), Editor.NoiseLevel};
 }
 
-void TSynthWindow::SetView(const TEditorView& view) {
+void TSynthWindow::SetView(const TSavedView& view) {
     Editor.SetSelection(view.SelStart, view.SelEnd);
-    Editor.ZoomTo(view.ViewStart, view.ViewEnd);
+    Editor.View->ZoomTo(view.ViewStart, view.ViewEnd);
     Editor.SetEnvDisplayLevel(view.EnvDisplayLevel);
 }
 

@@ -81,7 +81,7 @@ struct EditorCommands : TEditorWindowTest {
         Editor.Undo->ClearUndo();
     }
     void Select(int first, int last) {
-        Editor.SetSelection(Editor.SamplesToTime(first), Editor.SamplesToTime(last + 1));
+        Editor.SetSelection(Editor.View->SamplesToTime(first), Editor.View->SamplesToTime(last + 1));
     }
     TObject* Tag(int tag) {
         Item->Tag = tag;
@@ -97,7 +97,7 @@ struct EditorCommands : TEditorWindowTest {
     void DrawLane(int lane, std::vector<std::pair<double, float>> points) {
         TVolMap& map = Editor.AmpMaps.Map(lane);
         map.ClearPoints();
-        for (const auto& [part, value] : points) map.AddPointAtTime(part * Editor.TotalTime, value, 0);
+        for (const auto& [part, value] : points) map.AddPointAtTime(part * Editor.View->TotalTime, value, 0);
         map.Prepare();
     }
 };
@@ -342,7 +342,7 @@ TEST_F(EditorCommands, DrawnLanesScaleTheAudio) {
     EXPECT_EQ(Values(), left);
     EXPECT_EQ(Editor.AmpMaps.NeutralState(7), 0) << "the curve is back as well";
 
-    Editor.AmpMaps.ResetMaps(Editor.TotalTime, 15);
+    Editor.AmpMaps.ResetMaps(Editor.View->TotalTime, 15);
     Editor.Undo->ClearUndo();
     Editor.Commands->MixdownAmpEnvelopes(true);
     EXPECT_EQ(Editor.Undo->UndoCount(), 1) << "nothing was drawn";

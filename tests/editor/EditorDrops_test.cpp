@@ -109,7 +109,7 @@ TEST_F(EditorDrops, ReplaceOrExtendTheSample) {
     EXPECT_EQ(Sample->Length, 480000 + 48000);
     ASSERT_EQ(Sample->RegionCount(), 5);
     EXPECT_EQ(Sample->GetRegion(4)->SampleStart, 480000) << "a marker where it begins";
-    EXPECT_NEAR(Editor.SelEnd, Editor.SamplesToTime(528000), 1e-6);
+    EXPECT_NEAR(Editor.SelEnd, Editor.View->SamplesToTime(528000), 1e-6);
     EXPECT_TRUE(std::filesystem::exists(Folder / "dropped.wav"));
 }
 

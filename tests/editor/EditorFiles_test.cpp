@@ -235,13 +235,13 @@ TEST_F(EditorFiles, DraggedFilesAreNamedAfterWhatTheyHold) {
     EXPECT_EQ(name(), SanitizeFileName(L"a/b") + L"_2");
     Sample->FileName = L"C:\\Kick_2.wav";
     EXPECT_EQ(name(), L"Kick_3");
-    Editor.SetSelection(Editor.SamplesToTime(48000), Editor.SamplesToTime(72000));
+    Editor.SetSelection(Editor.View->SamplesToTime(48000), Editor.View->SamplesToTime(72000));
     EXPECT_EQ(name(), L"Kick_2 - R1_2");
 }
 
 TEST_F(EditorFiles, ThePictureShowsTheViewAndWhatItIs) {
     Editor.SetSample(Sample.get());
-    Editor.SetViewMode(1);
+    Editor.View->SetMode(1);
     {
         const TTyper typer({Name(L"view.png")});
         Editor.Menus->SaveDisplayMenu->Click();

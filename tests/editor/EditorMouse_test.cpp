@@ -33,7 +33,7 @@ struct EditorMouse : TEditorWindowTest {
 
     TPoint Screen(int x, int y) const { return Editor.EnvVisual->ClientToScreen({x, y}); }
     TPoint At(double time, double level = 0.5) const {
-        return Screen(Editor.TimeToPixel(time), Editor.LevelToPixel(level));
+        return Screen(Editor.View->TimeToPixel(time), Editor.View->LevelToPixel(level));
     }
     void MoveTo(TPoint p) const { MoveMouse(p.X, p.Y); }
     // With keys held, which a display server may let go when the pointer jumps.
@@ -55,7 +55,7 @@ struct EditorMouse : TEditorWindowTest {
         ADD_FAILURE() << "no handle of region " << region;
         return {};
     }
-    double Pixel() const { return Editor.TimePerPixel; }
+    double Pixel() const { return Editor.View->TimePerPixel; }
 };
 
 TEST_F(EditorMouse, Selects) {
@@ -80,7 +80,7 @@ TEST_F(EditorMouse, Selects) {
 }
 
 TEST_F(EditorMouse, ScrollsWhileItSelectsBeyondTheEdge) {
-    Editor.ZoomTo(5, 7);
+    Editor.View->ZoomTo(5, 7);
     Editor.TimeScroller->StopSmoothing(true);
     const TPoint from = At(6), edge = Screen(Editor.EnvVisual->Width() - 1, 60);
     MoveTo(from);
@@ -97,28 +97,28 @@ TEST_F(EditorMouse, ScrollsWhileItSelectsBeyondTheEdge) {
 
 TEST_F(EditorMouse, RegionsMoveToWhereTheySnap) {
     const auto isOnGrid = [&](double time, double step) {
-        return std::fabs(time / step - std::round(time / step)) * step < Editor.SamplesToTime(1);
+        return std::fabs(time / step - std::round(time / step)) * step < Editor.View->SamplesToTime(1);
     };
     for (int kind = 0; kind < 5; kind++) {
         SCOPED_TRACE(kind);
         Sample->GetRegion(0)->SampleStart = 48000;
         Sample->GetRegion(0)->SampleEnd = 71999;
-        Editor.SetSnapKind(kind);
+        Editor.View->SetSnapKind(kind);
         Editor.SetSnapDown(true);
         Editor.Repaint();
         Pump();
         const TPoint handle = HandleOf(0);
-        const int distance = kind == 1 ? Editor.TimeToPixel(8) - Editor.TimeToPixel(2) - 5 : 37;
+        const int distance = kind == 1 ? Editor.View->TimeToPixel(8) - Editor.View->TimeToPixel(2) - 5 : 37;
         const int events = RegionEvents;
         DragWith({ssShift}, handle, {handle.X + distance, handle.Y});
         EXPECT_GT(RegionEvents, events);
         const int moved = Mouse.HotRegion == NoRegion ? 0 : Mouse.HotRegion;
         const TWAVRegion& region = *Sample->GetRegion(kind == 1 ? moved : 0);
-        const double time = Editor.SamplesToTime(region.SampleStart);
+        const double time = Editor.View->SamplesToTime(region.SampleStart);
         EXPECT_EQ(region.SampleEnd - region.SampleStart, 23999) << "Shift moves the whole region";
         switch (kind) {
             case 0:
-                EXPECT_TRUE(isOnGrid(time, Editor.Axes[axTime].GridStep)) << time;
+                EXPECT_TRUE(isOnGrid(time, Editor.View->Axes[axTime].GridStep)) << time;
                 break;
             case 1:
                 EXPECT_EQ(region.SampleStart, 4 * 48000);
@@ -130,7 +130,7 @@ TEST_F(EditorMouse, RegionsMoveToWhereTheySnap) {
                 EXPECT_EQ(Sample->SnapToZeroCrossing(region.SampleStart), region.SampleStart);
                 break;
             case 4:
-                EXPECT_TRUE(isOnGrid(time, Editor.SamplesToTime(Sample->GetRootPeriod()))) << time;
+                EXPECT_TRUE(isOnGrid(time, Editor.View->SamplesToTime(Sample->GetRootPeriod()))) << time;
         }
         if (kind == 1) Sample->Regions = MakeTestSample()->Regions;
     }
@@ -139,13 +139,13 @@ TEST_F(EditorMouse, RegionsMoveToWhereTheySnap) {
 TEST_F(EditorMouse, DragsEndsMarkersAndTheLoop) {
     Sample->SetLoop(240000, 287999);
     Sample->AddRegion("M", 432000, MarkerEnd);
-    Editor.SetSelection(Editor.SamplesToTime(48000), Editor.SamplesToTime(72000));
+    Editor.SetSelection(Editor.View->SamplesToTime(48000), Editor.View->SamplesToTime(72000));
     Editor.Repaint();
     Pump();
     MoveTo(HandleOf(0));
     EXPECT_EQ(Editor.EnvVisual->Cursor(), 235);
     EXPECT_EQ(Status.substr(0, 5), L"^^R1^");
-    const int frames = Round(20 * Editor.SamplesPerPixel), tolerance = int(2 * Editor.SamplesPerPixel);
+    const int frames = Round(20 * Editor.View->SamplesPerPixel), tolerance = int(2 * Editor.View->SamplesPerPixel);
     const auto drag = [&](int region, bool end, int pixels) {
         const TPoint handle = HandleOf(region, end);
         DragMouse(handle, {handle.X + pixels, handle.Y});
@@ -154,7 +154,7 @@ TEST_F(EditorMouse, DragsEndsMarkersAndTheLoop) {
     drag(0, true, 20);
     EXPECT_EQ(Sample->GetRegion(0)->SampleStart, 48000);
     EXPECT_NEAR(Sample->GetRegion(0)->SampleEnd, 71999 + frames, tolerance);
-    EXPECT_DOUBLE_EQ(Editor.SelEnd, Editor.SamplesToTime(Sample->GetRegion(0)->SampleEnd + 1.0))
+    EXPECT_DOUBLE_EQ(Editor.SelEnd, Editor.View->SamplesToTime(Sample->GetRegion(0)->SampleEnd + 1.0))
         << "a selection between its edges follows";
     drag(LoopIndex, false, 20);
     EXPECT_NEAR(Sample->Loop.SampleStart, 240000 + frames, tolerance);
@@ -179,12 +179,12 @@ TEST_F(EditorMouse, TunesTheTempo) {
     Sample->IsLoop = true;
     Sample->Tempo = 120;
     Sample->SetDownbeat(48000);
-    Editor.RefreshView();
-    Editor.UpdateTimeBase();
+    Editor.View->Refresh();
+    Editor.View->UpdateTimeBase();
     Pump();
-    const int x = Editor.TimeToPixel(10), y = 70;  // 8 beats behind the downbeat
-    const double frame = Editor.TimeToSamples(Editor.PixelToTime(x));
-    const double beat = Editor.PixelToTime(x) - Editor.Axes[axTime].GridOffset;
+    const int x = Editor.View->TimeToPixel(10), y = 70;  // 8 beats behind the downbeat
+    const double frame = Editor.View->TimeToSamples(Editor.View->PixelToTime(x));
+    const double beat = Editor.View->PixelToTime(x) - Editor.View->Axes[axTime].GridOffset;
     BYTE keys[256] = {};
     keys[VK_SHIFT] = keys[VK_RSHIFT] = 0x80;
     SetKeyboardState(keys);
@@ -192,8 +192,9 @@ TEST_F(EditorMouse, TunesTheTempo) {
     DragWith({ssShift}, from, {from.X + 60, from.Y});
     keys[VK_SHIFT] = keys[VK_RSHIFT] = 0;
     SetKeyboardState(keys);
-    EXPECT_NEAR(Sample->Tempo, 120 * (frame - 48000) / (frame + 60 * Editor.SamplesPerPixel - 48000), 0.5);
-    EXPECT_NEAR(Editor.PixelToTime(x + 60) - Editor.Axes[axTime].GridOffset, beat, 0.05) << "the beat went along";
+    EXPECT_NEAR(Sample->Tempo, 120 * (frame - 48000) / (frame + 60 * Editor.View->SamplesPerPixel - 48000), 0.5);
+    EXPECT_NEAR(Editor.View->PixelToTime(x + 60) - Editor.View->Axes[axTime].GridOffset, beat, 0.05)
+        << "the beat went along";
     EXPECT_EQ(Status.substr(0, 7), L"Tempo: ");
     EXPECT_EQ(Mouse.DragState, NotDragging);
 }
@@ -221,7 +222,7 @@ struct EditorMouse_Points : EditorMouse {
         Map.SetConstant(0.5f);
         Map.Prepare();
         Show(Map);
-        Editor.SetLayer(axTime, 0, TValueFormat::Percent, 0.25, 4, 0, 0);
+        Editor.View->SetLayer(axTime, 0, TValueFormat::Percent, 0.25, 4, 0, 0);
     }
     ~EditorMouse_Points() override { Editor.SetEnvelope(nullptr); }
     void Show(TCustomMEnvelope& envelope) {
@@ -236,7 +237,7 @@ struct EditorMouse_Points : EditorMouse {
         const TMEnvVisPoint& point = Editor.Painter->VisPoints()[size_t(i)];
         return Screen(Round(point.HandleX), Round(point.HandleY));
     }
-    double Level() const { return Editor.LevelPerPixel; }
+    double Level() const { return Editor.View->LevelPerPixel; }
 };
 
 TEST_F(EditorMouse_Points, AddsMovesBendsAndDeletes) {
@@ -290,7 +291,7 @@ TEST_F(EditorMouse_Points, DrawsOverASample) {
     EXPECT_NEAR(lane.ValueAt(10) + lane.Offset, 0.25, 2 * Level());
     EXPECT_FALSE(Editor.HasSelection());
     lane.DeletePoint(1);  // as an undo would, before the view is painted
-    Mouse.HitTestPoints(Editor.TimeToPixel(20), Editor.LevelToPixel(0.5));
+    Mouse.HitTestPoints(Editor.View->TimeToPixel(20), Editor.View->LevelToPixel(0.5));
     EXPECT_LT(Mouse.HotPoint, lane.Count());
 }
 
@@ -339,13 +340,13 @@ TEST_F(EditorMouse, FingersPanZoomAndSpan) {
         EXPECT_EQ(Mouse.DragState, NotDragging);
         EXPECT_TRUE(Editor.PointsVisible);
     };
-    const double middle = Editor.PixelToTime(300);
+    const double middle = Editor.View->PixelToTime(300);
     touch(igiZoom, {300, 50}, {300, 50}, 100, 400);
     EXPECT_NEAR(Editor.TimeScroller->SelLength(), 5, 1e-6);
-    EXPECT_NEAR(Editor.PixelToTime(300), middle, Pixel());
+    EXPECT_NEAR(Editor.View->PixelToTime(300), middle, Pixel());
     touch(igiPan, {300, 50}, {350, 50});
-    EXPECT_NEAR(Editor.PixelToTime(350), middle, 2 * Pixel());
-    const double a = Editor.PixelToTime(100), b = Editor.PixelToTime(400);
+    EXPECT_NEAR(Editor.View->PixelToTime(350), middle, 2 * Pixel());
+    const double a = Editor.View->PixelToTime(100), b = Editor.View->PixelToTime(400);
     touch(igiPressAndTap, {400, 50}, {100, 50}, 0, 0, {200, 50});
     EXPECT_NEAR(Editor.TimeScroller->Position(), a, 0.01);
     EXPECT_NEAR(Editor.TimeScroller->SelLength(), b - a, 0.01);

@@ -65,7 +65,7 @@ TEST_F(EditorPainter, ARepaintOfAPartLeavesNoSeams) {
     Editor.AttachEnvelope(nullptr);
     for (const int mode : {0, 1}) {
         Editor.DualVisMode = true;
-        Editor.SetViewMode(mode);
+        Editor.View->SetMode(mode);
         ExpectStripsToMatch("waveform and spectrum");
     }
 }
@@ -78,7 +78,7 @@ TEST_F(EditorPainter, RegionsLieWhereTheyArePainted) {
     Pump();
     const auto regions = Painter.VisRegions();
     ASSERT_EQ(regions.size(), 6u);
-    const auto column = [&](int frame) { return Editor.TimeToPixel(Editor.SamplesToTime(frame)); };
+    const auto column = [&](int frame) { return Editor.View->TimeToPixel(Editor.View->SamplesToTime(frame)); };
     EXPECT_EQ(regions[0].Index, 4);
     EXPECT_EQ(regions[0].EndRect, TWAVVisRegion::None) << "a marker has no end";
     EXPECT_EQ(regions[4].Index, 0);
@@ -89,7 +89,7 @@ TEST_F(EditorPainter, RegionsLieWhereTheyArePainted) {
     EXPECT_EQ(regions[5].Index, LoopIndex);
     EXPECT_EQ(regions[5].StartRect.Bottom, Editor.EnvVisual->Height()) << "the loop's handles are at the bottom";
 
-    Editor.ZoomTo(2, 2.01);
+    Editor.View->ZoomTo(2, 2.01);
     Editor.ViewLoop = false;
     Editor.Repaint();
     Pump(500);
@@ -130,6 +130,6 @@ TEST_F(EditorPainter, PointsFadeWhereTheyCrowd) {
     ASSERT_EQ(points.size(), 60u);
     EXPECT_EQ(points[10].Alpha, 0);
     EXPECT_EQ(points[59].Alpha, 1);
-    EXPECT_EQ(points[59].X, Editor.TimeToPixel(envelope->TotalLength()));
-    EXPECT_NEAR(points[59].Y, Editor.LevelToPixel(envelope->Points[59].Value), 0.5);
+    EXPECT_EQ(points[59].X, Editor.View->TimeToPixel(envelope->TotalLength()));
+    EXPECT_NEAR(points[59].Y, Editor.View->LevelToPixel(envelope->Points[59].Value), 0.5);
 }

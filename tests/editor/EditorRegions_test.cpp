@@ -52,7 +52,7 @@ struct EditorRegions : TEditorWindowTest {
         return names;
     }
     void Select(int first, int last) {
-        Editor.SetSelection(Editor.SamplesToTime(first), Editor.SamplesToTime(last + 1));
+        Editor.SetSelection(Editor.View->SamplesToTime(first), Editor.View->SamplesToTime(last + 1));
     }
 };
 
@@ -158,13 +158,13 @@ TEST_F(EditorRegions, GridSlicesReplaceOnlyBeatsOfTheSelection) {
     Sample->Regions[3].Kind = rkTrack;
     Select(100000, 250000);
     Editor.Regions->GridSmallMenuClick(Tag(1));
-    const double step = Editor.TimeToSamples(Editor.Axes[axTime].BeatLength);
+    const double step = Editor.View->TimeToSamples(Editor.View->Axes[axTime].BeatLength);
     EXPECT_EQ(Sample->Regions[1].SampleStart, 100000) << "R1 lies before";
     EXPECT_EQ(Sample->Regions[2].SampleStart, Round(100000 + step));
     EXPECT_NE(Names().find("R4"), std::string::npos) << "a track begins there";
     Editor.Undo->Undo();
     const TWAVRegions before = Sample->Regions;
-    Editor.Axes[axTime].BeatLength = Editor.SamplesToTime(0.001);
+    Editor.View->Axes[axTime].BeatLength = Editor.View->SamplesToTime(0.001);
     Editor.Regions->GridSmallMenuClick(Tag(1));
     EXPECT_EQ(Sample->Regions, before) << "millions of markers on the same frames";
 }

@@ -48,25 +48,25 @@ TEST_F(MEnvEditor, TheOwnerHearsOfEveryEditTwiceWhateverHappens) {
 
 TEST_F(MEnvEditor, ASampleFillsTheView) {
     Editor.SetSample(Sample.get());
-    EXPECT_EQ(Editor.TotalTime, 20);
-    EXPECT_EQ(Editor.TimeToPixel(0), 0);
-    EXPECT_EQ(Editor.TimeToPixel(20), Editor.EnvVisual->Width());
-    EXPECT_EQ(Editor.LevelToPixel(1), 0);
-    EXPECT_EQ(Editor.LevelToPixel(0), Editor.EnvVisual->Height() - 1);
-    EXPECT_EQ(Editor.ValueText(axTime, 3), L"1:500");
-    EXPECT_EQ(Editor.ValueText(axTime, 99), L"10:000");
+    EXPECT_EQ(Editor.View->TotalTime, 20);
+    EXPECT_EQ(Editor.View->TimeToPixel(0), 0);
+    EXPECT_EQ(Editor.View->TimeToPixel(20), Editor.EnvVisual->Width());
+    EXPECT_EQ(Editor.View->LevelToPixel(1), 0);
+    EXPECT_EQ(Editor.View->LevelToPixel(0), Editor.EnvVisual->Height() - 1);
+    EXPECT_EQ(Editor.View->ValueText(axTime, 3), L"1:500");
+    EXPECT_EQ(Editor.View->ValueText(axTime, 99), L"10:000");
 
-    Editor.ZoomTo(2, 2 + 1e-9);
+    Editor.View->ZoomTo(2, 2 + 1e-9);
     Editor.TimeScroller->StopSmoothing(true);
-    EXPECT_NEAR(1 / Editor.SamplesPerPixel, 16, 0.01) << "the closest zoom";
+    EXPECT_NEAR(1 / Editor.View->SamplesPerPixel, 16, 0.01) << "the closest zoom";
 
     Sample->IsLoop = true;
     Sample->Tempo = 120;
-    Editor.RefreshView();
-    EXPECT_TRUE(Editor.TempoMode);
+    Editor.View->Refresh();
+    EXPECT_TRUE(Editor.View->TempoMode);
     Sample->Tempo = 1000;
-    Editor.RefreshView();
-    EXPECT_FALSE(Editor.TempoMode);
+    Editor.View->Refresh();
+    EXPECT_FALSE(Editor.View->TempoMode);
 }
 
 TEST_F(MEnvEditor, NothingRemainsOfADetachedSample) {
@@ -126,19 +126,19 @@ TEST_F(MEnvEditor, RegionsAreWalkedThroughRoundTheEnds) {
 
 TEST_F(MEnvEditor, TimesSnapToWhatTheUserChose) {
     Editor.SetSample(Sample.get());
-    EXPECT_EQ(Editor.SnapTime(1.23, {}), 1.23);
-    const double pixel = Editor.TimePerPixel;
+    EXPECT_EQ(Editor.View->SnapTime(1.23, {}), 1.23);
+    const double pixel = Editor.View->TimePerPixel;
     const TShiftState alt{ssAlt};  // turns the button's state round
-    Editor.SetSnapKind(1);
-    EXPECT_EQ(Editor.SnapTime(4 + 11.5 * pixel, alt), 4);
-    EXPECT_EQ(Editor.SnapTime(4 - 12.5 * pixel, alt), 4 - 12.5 * pixel);
-    EXPECT_EQ(Editor.SnapTime(5 + 2 * pixel, alt), 5) << "the end of a region";
-    EXPECT_EQ(Editor.SnapTime(20 - pixel, alt), 20);
-    Editor.SetSnapKind(2);
-    EXPECT_DOUBLE_EQ(Editor.TimeToSamples(Editor.SnapTime(1.000013, alt)), 24000);
-    Editor.SetSnapKind(0);
-    const double step = Editor.Axes[axTime].GridStep;
-    EXPECT_DOUBLE_EQ(Editor.SnapTime(3.3 * step, alt), 3 * step);
+    Editor.View->SetSnapKind(1);
+    EXPECT_EQ(Editor.View->SnapTime(4 + 11.5 * pixel, alt), 4);
+    EXPECT_EQ(Editor.View->SnapTime(4 - 12.5 * pixel, alt), 4 - 12.5 * pixel);
+    EXPECT_EQ(Editor.View->SnapTime(5 + 2 * pixel, alt), 5) << "the end of a region";
+    EXPECT_EQ(Editor.View->SnapTime(20 - pixel, alt), 20);
+    Editor.View->SetSnapKind(2);
+    EXPECT_DOUBLE_EQ(Editor.View->TimeToSamples(Editor.View->SnapTime(1.000013, alt)), 24000);
+    Editor.View->SetSnapKind(0);
+    const double step = Editor.View->Axes[axTime].GridStep;
+    EXPECT_DOUBLE_EQ(Editor.View->SnapTime(3.3 * step, alt), 3 * step);
 }
 
 TEST_F(MEnvEditor, TheViewKeepsAMiddleRow) {
@@ -166,7 +166,7 @@ TEST_F(MEnvEditor, EnvelopesWithoutALengthCanGrow) {
     EXPECT_TRUE(Editor.EnvPanel->Visible());
     EXPECT_EQ(Editor.TimeScroller->MoveMax(), 12.5);
     envelope->SetPoint(1, 0.5, 1, false);
-    Editor.UpdateScrollRanges();
+    Editor.View->UpdateScrollRanges();
     EXPECT_EQ(Editor.TimeScroller->MoveMax(), 2);
 
     const auto map = CreateEnvelope<TMMap>();
@@ -174,26 +174,26 @@ TEST_F(MEnvEditor, EnvelopesWithoutALengthCanGrow) {
     map->Flags = 0;
     Editor.SetEnvelope(map.get());
     EXPECT_FALSE(Editor.TimeScroller->Visible());
-    EXPECT_EQ(Editor.TimeToPixel(3), Editor.EnvVisual->Width() - 1) << "the last point can be seen";
+    EXPECT_EQ(Editor.View->TimeToPixel(3), Editor.EnvVisual->Width() - 1) << "the last point can be seen";
     Editor.SetEnvelope(nullptr);
 }
 
 TEST_F(MEnvEditor, TheViewFollowsThePlayCursor) {
     Editor.SetSample(Sample.get());
-    Editor.ZoomTo(5, 7);
+    Editor.View->ZoomTo(5, 7);
     Editor.TimeScroller->StopSmoothing(true);
-    Editor.ShowPlayCursor(6, 0xFFFFFF);
-    ASSERT_EQ(Editor.PlayMarkers.size(), 1u);
-    Editor.FollowPlayPosition(6, false);
+    Editor.Markers->ShowCursor(6, 0xFFFFFF);
+    ASSERT_EQ(Editor.Markers->List.size(), 1u);
+    Editor.Markers->Follow(6, false);
     EXPECT_EQ(Editor.TimeScroller->Position(), 5) << "well inside";
-    Editor.FollowPlayPosition(6.8, false);
+    Editor.Markers->Follow(6.8, false);
     EXPECT_NEAR(Editor.TimeScroller->Position(), 6.8 - 2 * 0.625, 1e-6);
-    Editor.FollowPlayPosition(4, false);
+    Editor.Markers->Follow(4, false);
     EXPECT_NEAR(Editor.TimeScroller->Position(), 4 - 2 * 0.125, 1e-6);
-    Editor.FollowPlayPosition(10, true);
+    Editor.Markers->Follow(10, true);
     EXPECT_NEAR(Editor.TimeScroller->GetShownPosition(), 9, 1e-6);
-    Editor.RemovePlayMarker(-1);
-    EXPECT_TRUE(Editor.PlayMarkers.empty());
+    Editor.Markers->Remove(-1);
+    EXPECT_TRUE(Editor.Markers->List.empty());
 }
 
 TEST_F(MEnvEditor, SettingsComeBackAndDamagedOnesDoNoHarm) {
@@ -225,11 +225,11 @@ TEST_F(MEnvEditor, TheWheelZoomsAroundTheMouse) {
     Editor.SetSample(Sample.get());
     const TPoint corner = Editor.EnvVisual->ClientToScreen({0, 0});
     MoveMouse(corner.X + 200, corner.Y + 50);
-    const double below = Editor.PixelToTime(200);
+    const double below = Editor.View->PixelToTime(200);
     TurnWheel(3);
     Editor.TimeScroller->StopSmoothing(true);
     EXPECT_NEAR(Editor.TimeScroller->SelLength(), 20 * std::exp2(-3 * 3 * 0.075), 1e-6);
-    EXPECT_NEAR(Editor.PixelToTime(200), below, 2 * Editor.TimePerPixel);
+    EXPECT_NEAR(Editor.View->PixelToTime(200), below, 2 * Editor.View->TimePerPixel);
     TurnWheel(-3);
     Editor.TimeScroller->StopSmoothing(true);
     EXPECT_NEAR(Editor.TimeScroller->SelLength(), 20, 1e-6);
@@ -241,7 +241,7 @@ TEST_F(MEnvEditor, ZoomCommandsShowTheSelection) {
     const TOwned<TQuickMenuItem> item(Create<TQuickMenuItem>(nullptr));
     const auto shown = [&](int command) {
         item->Tag = command;
-        Editor.ZoomCommand(item.get());
+        Editor.View->ZoomCommand(item.get());
         Editor.TimeScroller->StopSmoothing(true);
         return std::pair(Editor.TimeScroller->Position(), Editor.TimeScroller->SelLength());
     };
@@ -249,6 +249,6 @@ TEST_F(MEnvEditor, ZoomCommandsShowTheSelection) {
     EXPECT_NEAR(shown(1).second, 2 * std::exp2(0.225), 1e-9);
     EXPECT_NEAR(shown(0).first, 4, 1e-9);
     EXPECT_NEAR(shown(5).first + shown(5).second / 2, 6, 1e-9);
-    EXPECT_NEAR(Editor.SamplesPerPixel, 0.5, 1e-9);
+    EXPECT_NEAR(Editor.View->SamplesPerPixel, 0.5, 1e-9);
     EXPECT_EQ(shown(2), std::pair(0.0, 20.0));
 }
