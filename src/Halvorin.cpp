@@ -5,6 +5,7 @@
 #include "editor/Units.h"
 #include "formats/Units.h"
 #include "graphics/Units.h"
+#include "hosting/Units.h"
 #include "plugin/TestPlug.h"
 #include "plugin/Units.h"
 #include "ui/Units.h"
@@ -19,8 +20,8 @@ static void Report(TZumblyPlugHost& host, int64_t tag, const String& text) {
 // Null when no instance can be made; the host has been told why.
 extern "C" __declspec(dllexport) TZumblyPlug* CreatePlugInstance(TZumblyPlugHost* host, int64_t tag) {
     try {
-        const TUnitsUser units{CoreUnits(),    FormatUnits(), GraphicsUnits(), UiUnits(),
-                               ControlUnits(), EditorUnits(), PluginUnits(),   WindowUnits()};
+        const TUnitsUser units{CoreUnits(),    FormatUnits(), GraphicsUnits(), UiUnits(),    ControlUnits(),
+                               HostingUnits(), EditorUnits(), PluginUnits(),   WindowUnits()};
         return new TTestPlug(tag, host, CreateSynthWindow);
     } catch (const Exception& error) {
         Report(*host, tag, error.Message());
