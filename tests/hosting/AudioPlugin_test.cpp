@@ -62,6 +62,12 @@ TEST(AudioPlugin, SomeEditorsAreIdledOnlyWithAllOthers) {
     EXPECT_EQ(static_cast<TEditor*>(plugin.Editors(1))->Idled, 2);
 }
 
+// The compiler may keep the address of an imported function from one call to the next, but not from one caller to
+// the next.
+[[gnu::noinline]] static UINT ChangeErrorMode(UINT mode) {
+    return SetErrorMode(mode);
+}
+
 // Two plug-ins with hooks: neither may take away the other's, and the real functions are back afterwards. This program
 // stands in for a plug-in's module.
 TEST(AudioPlugin, HooksSilenceAModuleUntilTheyAreRemoved) {
@@ -70,14 +76,14 @@ TEST(AudioPlugin, HooksSilenceAModuleUntilTheyAreRemoved) {
     {
         TDllHooks hooks(self, true);
         EXPECT_EQ(MessageBoxW(nullptr, L"nobody sees this", L"", MB_OK), 0);
-        EXPECT_EQ(SetErrorMode(0), 0u);
+        EXPECT_EQ(ChangeErrorMode(0), 0u);
         EXPECT_EQ(GetErrorMode(), UINT(SEM_FAILCRITICALERRORS));
         const HMODULE other = LoadLibraryW(L"Pellwick_x64.dll");
         { const TDllHooks others(other, true); }
         if (other) FreeLibrary(other);
         EXPECT_EQ(MessageBoxW(nullptr, L"nor this", L"", MB_OK), 0);
     }
-    EXPECT_EQ(SetErrorMode(mode), UINT(SEM_FAILCRITICALERRORS));
+    EXPECT_EQ(ChangeErrorMode(mode), UINT(SEM_FAILCRITICALERRORS));
     TApiHook absent("KERNEL32.DLL", "NoSuchFunction", self);
     EXPECT_FALSE(absent.Hook(nullptr));
 }
