@@ -4,9 +4,9 @@
 // plug-in has no use for may be null, save for the first group. Texts are UTF-8 with a final zero. Parameters run from
 // 0 to 1. No C++ exception may leave a function.
 //
-// Threads: Process and SendMidi are called by the audio thread, all others by the thread that owns the plug-in's
-// window. Setup, Reset, SetProgram, SaveState, LoadState and Call never run beside Process; GetParam, SetParam and the
-// texts may.
+// Threads: the functions of the editor belong to one thread, which handles window messages. All others may come from
+// any thread. Setup, Reset, SetProgram, SaveState, LoadState and Call never run beside Process or each other; GetParam,
+// SetParam and the texts may run beside anything.
 #pragma once
 #include <stdint.h>
 

@@ -18,8 +18,8 @@ public:
     TBaseAudioPlugin(TAudioPluginHostIf* host, const TPluginCreateInfo* info, const TPluginSettings& settings);
     ~TBaseAudioPlugin() override;
 
-    bool Loaded = false;  // can be used
-    bool Busy = false;    // being created or loaded
+    std::atomic<bool> Loaded = false;  // can be used
+    std::atomic<bool> Busy = false;    // being created or loaded
     bool Active = false;
     TPluginCreateInfo Info;
     TBridgeMode BridgeMode = TBridgeMode::Bits64;

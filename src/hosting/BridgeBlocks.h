@@ -31,7 +31,7 @@ enum TPluginRequest {
 
 // What the plug-in's side asks or tells its user.
 enum TPluginCallback {
-    pcCall1 = 0x1300,  // the four calls that only some plug-ins know
+    pcCall1 = 0x1300,  // this and the next are calls that only some plug-ins know
     pcCall2 = 0x1301,
     pcShowMessage = 0x1302,
     pcGetMenuItem = 0x1303,     // parameter, item. Answer: flags and text
@@ -42,8 +42,8 @@ enum TPluginCallback {
     pcDebugText = 0x1308,
     pcParamChanged = 0x1309,  // index, value
     pcEditorSize = 0x130A,
-    pcBlockFailed = 0x130B,  // the thread that processes blocks has given up
-    pcCall3 = 0x130C,
+    pcCall3 = 0x130B,
+    pcCall4 = 0x130C,
 };
 
 constexpr uint32_t ciBuses = 0x01, ciPrograms = 0x02, ciParams = 0x04, ciParamValues = 0x08, ciLatency = 0x10,

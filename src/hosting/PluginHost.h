@@ -41,8 +41,7 @@ public:
     virtual void DebugText(const String& /*text*/, bool /*flag*/) {}
     virtual void Log(const String& /*text*/, int /*level*/) {}
 
-    // Calls that only some plug-ins of the bridge know. The data can be read and changed during the call.
-    virtual void BridgeCall(int /*code*/, int64_t /*value1*/, int64_t /*value2*/, std::span<uint8_t> /*data*/) {}
+    virtual void BridgeCall(int /*code*/, int64_t /*value1*/, int64_t /*value2*/) {}  // only some plug-ins know them
 };
 
 class TBaseAudioPluginHost : public TAudioPluginHostIf {

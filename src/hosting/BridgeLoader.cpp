@@ -1,0 +1,33 @@
+#include "hosting/BridgeLoader.h"
+
+#include "core/CvLibrary.h"
+#include "core/FileTools.h"
+#include "vcl/Application.h"
+
+// Never relative to the current folder: that one may be a project's, with anything in it.
+String GetBridgeProgram(TBridgeMode mode) {
+    if (mode == TBridgeMode::None) return {};
+    const String name = mode == TBridgeMode::Bits32 ? L"32bit\\cvbridge.exe" : L"64bit\\cvbridge.exe";
+    wchar_t module[MAX_PATH];
+    const DWORD length = GetModuleFileNameW(ModuleInstance(), module, MAX_PATH);
+    const String ownFolder = length < MAX_PATH ? ExtractFilePath({module, length}) : String();
+    for (const String& folder : {GetSharedDllFolder(), ownFolder, ownFolder + L"Shared\\"})
+        if (!ExtractFilePath(folder).empty() && FileExistsQuiet(folder + name)) return folder + name;
+    return {};
+}
+
+String MakeBridgeCommandLine(const String& bridgeName, bool dpiAware) {
+    return L" -wrapper -address \"" + bridgeName + L"\" -processid " + IntToStr(GetCurrentProcessId()) +
+           (dpiAware ? L" -dpiaware" : L"");
+}
+
+THandle StartBridgeProgram(const String& program, const String& arguments) {
+    String line = L"\"" + program + L"\" " + arguments;
+    STARTUPINFOW startup{};
+    startup.cb = sizeof startup;
+    PROCESS_INFORMATION process{};
+    if (!CreateProcessW(program.c_str(), line.data(), nullptr, nullptr, false, 0, nullptr, nullptr, &startup, &process))
+        return {};
+    CloseHandle(process.hThread);
+    return THandle(process.hProcess);
+}

@@ -1,0 +1,9 @@
+// Starts what hosted plug-ins need.
+#include "controls/Units.h"
+#include "graphics/Units.h"
+#include "hosting/Units.h"
+#include "support/StartedUnits.h"
+#include "ui/Units.h"
+
+[[maybe_unused]] static testing::Environment* const units =
+    testing::AddGlobalTestEnvironment(new TStartedUnits({GraphicsUnits, UiUnits, ControlUnits, HostingUnits}));

@@ -1,0 +1,7 @@
+set(needs_display ON)
+add_executable(bridge_peer hosting/peer/Peer.cpp)
+target_link_libraries(bridge_peer PRIVATE hosting)
+add_library(bridge_plugin SHARED hosting/peer/Plugin.cpp)
+target_link_libraries(bridge_plugin PRIVATE own_code)
+set_target_properties(bridge_peer bridge_plugin PROPERTIES PREFIX "" RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+add_dependencies(test_hosting bridge_peer bridge_plugin)
