@@ -8,6 +8,7 @@
 #include "hosting/Units.h"
 #include "plugin/TestPlug.h"
 #include "plugin/Units.h"
+#include "tools/Units.h"
 #include "ui/Units.h"
 #include "window/SynthWindow.h"
 #include "window/Units.h"
@@ -20,8 +21,8 @@ static void Report(TZumblyPlugHost& host, int64_t tag, const String& text) {
 // Null when no instance can be made; the host has been told why.
 extern "C" __declspec(dllexport) TZumblyPlug* CreatePlugInstance(TZumblyPlugHost* host, int64_t tag) {
     try {
-        const TUnitsUser units{CoreUnits(),    FormatUnits(), GraphicsUnits(), UiUnits(),    ControlUnits(),
-                               HostingUnits(), EditorUnits(), PluginUnits(),   WindowUnits()};
+        const TUnitsUser units{CoreUnits(),    FormatUnits(), GraphicsUnits(), UiUnits(),     ControlUnits(),
+                               HostingUnits(), EditorUnits(), ToolUnits(),     PluginUnits(), WindowUnits()};
         return new TTestPlug(tag, host, CreateSynthWindow);
     } catch (const Exception& error) {
         Report(*host, tag, error.Message());

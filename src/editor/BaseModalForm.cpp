@@ -1,22 +1,26 @@
 #include "editor/BaseModalForm.h"
 
 #include "controls/buttons/SysBtn.h"
+#include "editor/EditorTools.h"
+#include "editor/ToolControls.h"
 #include "ui/forms/SaveToReg.h"
 #include "vcl/Building.h"
 
-constexpr TColor background = 6051405, caption = 3880753;
+constexpr TColor caption = 3880753;
 
 void TMEBaseModalForm::Build() {
     TTvBaseVectorForm::Build();
-    SetColor(background);
+    SetColor(ToolFormColor);
     NewCaption->SetActiveColor(caption);
     NewCaption->SetInactiveColor(caption);
+    if (MaxBtn) MaxBtn->SetMargins({0, 1, -2, 1});
     Position = poScreenCenter;
     ScreenSnap = true;
     SnapBuffer = 8;
     KeyPreview = true;
     OnCreate = Bind<&TMEBaseModalForm::FormCreate>(this);
     OnKeyDown = Bind<&TMEBaseModalForm::FormKeyDown>(this);
+    OnContextPopup = Bind<&TMEBaseModalForm::FormContextPopup>(this);
     OnAlignPosition = Bind<&TMEBaseModalForm::AlignBottomRow>(this);
 }
 
@@ -25,13 +29,30 @@ void TMEBaseModalForm::FormCreate(TObject*) {
     ApplyBorderPreset(3);
 }
 
+void TMEBaseModalForm::Setup(TMEnvEditor& editor) {
+    Editor = &editor;
+    editor.Tools->AddDialog(*this);
+    ShowEditorState();
+    LoadSaveSettings(false);
+}
+
+bool TMEBaseModalForm::HasEditor() const {
+    return Editor && Editor->Tools->HasDialog(*this);
+}
+
 void TMEBaseModalForm::Shutdown() {
     LoadSaveSettings(true);
     TTvBaseVectorForm::Shutdown();
 }
 
+void TMEBaseModalForm::Resize() {
+    TTvBaseVectorForm::Resize();
+    if (auto* const button = dynamic_cast<TQuickBtn*>(MaxBtn)) button->SetCaption(GetMaximized() ? L"p" : L"o");
+}
+
+// Enter accepts wherever the focus is, unless a field takes it or there is nothing to accept yet.
 void TMEBaseModalForm::FormKeyDown(TObject*, uint16_t& key, TShiftState) {
-    if (key != VK_RETURN) return;
+    if (key != VK_RETURN || !OkBtn || !OkBtn->Enabled()) return;
     key = 0;
     ModalResult = mrOk;
 }
@@ -45,13 +66,21 @@ TQuickBtn* TMEBaseModalForm::MakeBottomButton(const wchar_t* name, const wchar_t
     button->SetStyle(FS_Sober);
     button->SetFXType(FX_Blend);
     button->FXWhen = FX_OnOver;
+    button->SetOptions(button->Options() + tbTextCenterUpper);
     button->SetCaption(caption);
-    button->SetColor(BrightenColor(background, 40));
+    button->SetColor(BrightenColor(ToolFormColor, 40));
     button->QuickFont().SetName(L"P_Normal");
     button->QuickFont().SetColor(ToolTextColor);
     button->SetSysCommand(tag == AcceptTag ? TSysCommand::scModalOk : TSysCommand::scNone);
-    if (tag == AcceptTag) button->AccelKey = VK_RETURN;
-    if (tag == PreviewTag) button->AccelKey = VK_SPACE;
+    if (tag == AcceptTag) {
+        button->AccelKey = VK_RETURN;
+        button->SetMargins({4, 0, 0, 0});
+    }
+    if (tag == PreviewTag) {
+        button->AccelKey = VK_SPACE;
+        button->OnClick = Bind<&TMEBaseModalForm::PrevBtnClick>(this);
+    }
+    if (tag == ResetTag) button->OnClick = Bind<&TMEBaseModalForm::ResetBtnClick>(this);
     return button;
 }
 
@@ -84,9 +113,9 @@ void TMEBaseModalForm::LoadSaveSettings(bool save) {
         if (save) {
             const bool sizable = IsSizable();
             if (sizable) SetMaximized(false);
-            SaveFormPlacement(this, ini, L"Tools\\" + Name, sizable ? pfPosition | pfSize : pfPosition);
+            SaveFormPlacement(this, ini, SettingsSection(), sizable ? pfPosition | pfSize : pfPosition);
         } else {
-            LoadFormPlacement(this, ini, L"Tools\\" + Name, true);
+            LoadFormPlacement(this, ini, SettingsSection(), true);
         }
         if (!save || ModalResult == mrOk) SaveToolSettings(save, ini);
     } catch (const Exception&) {  // then it opens as it is described

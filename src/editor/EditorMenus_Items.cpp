@@ -19,10 +19,16 @@ Part* PartOf(TMEnvEditor& editor, void (Part::*)(TObject*)) {
     if constexpr (std::is_same_v<Part, TEnvelopeCommands>) return editor.Envelopes.get();
     if constexpr (std::is_same_v<Part, TEditorFiles>) return editor.Files.get();
     if constexpr (std::is_same_v<Part, TEditorDrops>) return editor.Drops.get();
+    if constexpr (std::is_same_v<Part, TEditorTools>) return editor.Tools.get();
 }
 template <auto Method>
 TNotifyEvent On(TMEnvEditor& editor) {
     return Bind<Method>(PartOf(editor, Method));
+}
+
+template <TToolId Id>
+TNotifyEvent Tool(TMEnvEditor& editor) {
+    return TEditorTools::Find(Id) ? On<&TEditorTools::MenuClick<Id>>(editor) : TNotifyEvent();
 }
 
 struct TDetails {
@@ -34,8 +40,7 @@ struct TDetails {
     const wchar_t* Hint = L"";
 };
 
-// Lines of a higher level belong to the line above them. A command without a handler is greyed: its tool isn't there
-// yet.
+// Lines of a higher level belong to the line above them. A command without a handler is greyed.
 struct TMenuLine {
     int Level;
     TQuickMenuItem* TEditorMenuItems::*Item;  // null when nobody asks for it
@@ -67,7 +72,7 @@ constexpr TMenuLine mainMenu[] = {
     {1, &M::SaveDisplayMenu, L"Export &display as...", On<&Files::SaveDisplayMenuClick>},
     {1, &M::LastFilesMenu, L"-Recent projects", nullptr, {.Hidden = true}},
     {0, &M::FormatMenu, L"F&ormat"},
-    {1, &M::WAVPropMenu, L"Edit properties...", nullptr, {.Key = L"F2"}},
+    {1, &M::WAVPropMenu, L"Edit properties...", Tool<TToolId::Properties>, {.Key = L"F2"}},
     {1, nullptr, L"-Precision"},
     {1, &M::WAV16IMenu, L"16Bit int", On<&Edit::WAV16IMenuClick>, {.Group = 1}},
     {1, &M::WAV32FMenu, L"32Bit float", On<&Edit::WAV16IMenuClick>, {.Group = 1}},
@@ -92,8 +97,8 @@ constexpr TMenuLine mainMenu[] = {
     {1, &M::WMPasteMenu, L"&Paste mix", On<&Edit::WDelMenuClick>, {.Tag = 4, .Key = L"Shift+V"}},
     {1, &M::WEMPasteMenu, L"&Paste mix (envelope)", On<&Edit::WDelMenuClick>, {.Tag = 11, .Key = L"Ctrl+Shift+V"}},
     {1, &M::WSMPasteMenu, L"&Paste mix (spectral)...", nullptr, {.Key = L"Ctrl+Alt+V"}},
-    {1, &M::WSPasteMenu, L"&Paste stretch...", nullptr, {.Key = L"Ctrl+Shift+T"}},
-    {1, &M::WDPasteMenu, L"&Paste replace (drum)...", nullptr, {.Key = L"Shift+T"}},
+    {1, &M::WSPasteMenu, L"&Paste stretch...", Tool<TToolId::PasteStretch>, {.Key = L"Ctrl+Shift+T"}},
+    {1, &M::WDPasteMenu, L"&Paste replace (drum)...", Tool<TToolId::PasteDrum>, {.Key = L"Shift+T"}},
     {1, nullptr, L"-"},
     {1, &M::WClearMenu, L"Cl&ear", On<&Edit::WDelMenuClick>, {.Tag = 9, .Key = L"Shift+Del"}},
     {1, &M::WDelMenu, L"&Delete", On<&Edit::WDelMenuClick>, {.Tag = 8, .Key = L"Del"}},
@@ -112,16 +117,16 @@ constexpr TMenuLine mainMenu[] = {
     {1, &M::VolMapAddPointsMenu, L"Add points at selection", On<&Curve::VolMapAddPointsMenuClick>, {.Key = L"P"}},
     {1, &M::VolMapAddPointsRMenu, L"Add points at regions", On<&Curve::VolMapAddPointsRMenuClick>},
     {1, &M::VolMapFlipMenu, L"Flip vertically", On<&Curve::FlipMenuClick>},
-    {1, &M::VolMapScaleLevelsMenu, L"Scale levels..."},
+    {1, &M::VolMapScaleLevelsMenu, L"Scale levels...", Tool<TToolId::ScaleLevels>},
     {1, &M::VolMapNormLevelsMenu, L"Normalize levels", On<&Curve::NormLevelsMenuClick>},
-    {1, &M::VolMapDecimateMenu, L"Decimate points..."},
-    {1, &M::VolMapEnvFilterMenu, L"Filter..."},
-    {1, &M::VolMapSmoothUpMenu, L"Smooth up..."},
+    {1, &M::VolMapDecimateMenu, L"Decimate points...", Tool<TToolId::Decimate>},
+    {1, &M::VolMapEnvFilterMenu, L"Filter...", Tool<TToolId::EnvFilter>},
+    {1, &M::VolMapSmoothUpMenu, L"Smooth up...", Tool<TToolId::SmoothUp>},
     {1, &M::VolMapMakePointsSmoothMenu, L"Turn all points smooth", On<&Curve::MakePointsSmoothMenuClick>},
-    {1, &M::VolMapCreateSeqMenu, L"Create sequence..."},
+    {1, &M::VolMapCreateSeqMenu, L"Create sequence...", Tool<TToolId::CreateSequence>},
     {1, nullptr, L"-Amp"},
     {1, &M::MixVolMapMenu, L"Mixdown amp envelopes", On<&Curve::MixVolMapMenuClick>, {.Key = L"Ctrl+E"}},
-    {1, &M::AmpMenu, L"Amp...", nullptr, {.Key = L"Alt+A"}},
+    {1, &M::AmpMenu, L"Amp...", Tool<TToolId::Amp>, {.Key = L"Alt+A"}},
     {1, &M::InvertMenu, L"Reverse polarity", On<&Edit::NormalizeMenuClick>, {.Tag = 3}},
     {1, &M::NormalizeMenu, L"Normalize", On<&Edit::NormalizeMenuClick>, {.Tag = 1, .Key = L"Ctrl+N"}},
     {1, &M::LossyNormMenu, L"Lossy normalize", On<&Edit::NormalizeMenuClick>, {.Tag = 15}},
@@ -133,9 +138,13 @@ constexpr TMenuLine mainMenu[] = {
     {1, &M::RemoveDCMenu, L"Center", On<&Edit::NormalizeMenuClick>},
     {1, nullptr, L"-Time"},
     {1, &M::ReverseMenu, L"Reverse", On<&Edit::NormalizeMenuClick>, {.Tag = 2, .Key = L"Alt+Left"}},
-    {1, &M::StretchMenu, L"Time stretch / pitch shift...", nullptr, {.Key = L"Alt+T"}},
-    {1, &M::DLStretchMenu, L"Drum(loop) stretch...", nullptr, {.Key = L"Ctrl+T"}},
-    {1, &M::ClawMachineMenu, L"Claw machine", nullptr, {.Key = L"Alt+W", .Hint = L"|Tempo-based period extractor"}},
+    {1, &M::StretchMenu, L"Time stretch / pitch shift...", Tool<TToolId::Stretch>, {.Key = L"Alt+T"}},
+    {1, &M::DLStretchMenu, L"Drum(loop) stretch...", Tool<TToolId::DrumStretch>, {.Key = L"Ctrl+T"}},
+    {1,
+     &M::ClawMachineMenu,
+     L"Claw machine",
+     Tool<TToolId::ClawMachine>,
+     {.Key = L"Alt+W", .Hint = L"|Tempo-based period extractor"}},
     {1, &M::ScratchMenu, L"Scratch (envelope)", On<&Edit::ScratchMenuClick>},
     {1, nullptr, L"-Channels"},
     {1, &M::SwapChanMenu, L"Swap channels", On<&Edit::NormalizeMenuClick>, {.Tag = 4}},
@@ -146,25 +155,25 @@ constexpr TMenuLine mainMenu[] = {
     {1, &M::WGenNoiseMenu, L"Generate noise", On<&Edit::WDelMenuClick>, {.Tag = 10}},
     {1, nullptr, L"-Scripting"},
     {1, &M::ScriptsMenu, L"Run script"},
-    {1, &M::EditScriptMenu, L"Edit last script"},
+    {1, &M::EditScriptMenu, L"Edit last script", On<&TEditorTools::EditScriptMenuClick>},
     {1, nullptr, L"-Noise gating"},
     {1, &M::GetNoiseThresMenu, L"Acquire noise threshold", On<&Edit::GetNoiseThresMenuClick>, {.Key = L"Alt+N"}},
     {1, &M::GateNoiseMenu, L"Gate noise", On<&Edit::NormalizeMenuClick>, {.Tag = 5}},
     {1, &M::TrimNoiseMenu, L"Trim side noise", On<&Edit::NormalizeMenuClick>, {.Tag = 7}},
     {1, &M::GateNoiseSliceMenu, L"Trim all noise && slice up", On<&Edit::NormalizeMenuClick>, {.Tag = 6}},
     {1, nullptr, L"-Spectral"},
-    {1, &M::ReverbMenu, L"Convolution reverb...", nullptr, {.Key = L"Ctrl+R"}},
-    {1, &M::BlurMenu, L"Blur...", nullptr, {.Key = L"Ctrl+B"}},
-    {1, &M::EqualizeMenu, L"Equalize...", nullptr, {.Key = L"Ctrl+Q"}},
-    {1, &M::DenoisePrintMenu, L"Acquire noise profile", nullptr, {.Key = L"Alt+U", .Hidden = true}},
-    {1, &M::DenoiseMenu, L"Clean up (denoise)...", nullptr, {.Key = L"Ctrl+U", .Hidden = true}},
+    {1, &M::ReverbMenu, L"Convolution reverb...", Tool<TToolId::Reverb>, {.Key = L"Ctrl+R"}},
+    {1, &M::BlurMenu, L"Blur...", Tool<TToolId::Blur>, {.Key = L"Ctrl+B"}},
+    {1, &M::EqualizeMenu, L"Equalize...", Tool<TToolId::Equalize>, {.Key = L"Ctrl+Q"}},
+    {1, &M::DenoisePrintMenu, L"Acquire noise profile", Tool<TToolId::AcquireNoise>, {.Key = L"Alt+U", .Hidden = true}},
+    {1, &M::DenoiseMenu, L"Clean up (denoise)...", Tool<TToolId::Denoise>, {.Key = L"Ctrl+U", .Hidden = true}},
     {1, &M::SpecMatchMenu, L"Match spectrum...", nullptr, {.Key = L"Ctrl+M", .Hidden = true}},
     {1, &M::RegionsSepMenu, L"-Regions"},
     {1, &M::NormalizeRegionsMenu, L"Normalize all regions", On<&Region::NormalizeRegionsMenuClick>},
     {1, &M::DeclickInRegionsMenu, L"Declick in all regions", On<&Region::DeclickInRegionsMenuClick>},
     {1, &M::DeclickOutRegionsMenu, L"Declick out all regions", On<&Region::DeclickInRegionsMenuClick>, {.Tag = 1}},
     {1, &M::PerfectRegionsMenu, L"Perfect all regions", On<&Region::DeclickInRegionsMenuClick>, {.Tag = 2}},
-    {1, &M::LoopToolMenu, L"Tune loop...", nullptr, {.Key = L"Ctrl+L"}},
+    {1, &M::LoopToolMenu, L"Tune loop...", Tool<TToolId::LoopTuner>, {.Key = L"Ctrl+L"}},
     {0, &M::RegionsMenu, L"&Regions"},
     {1, &M::AddRgnMenu, L"Add region...", On<&Region::AddRgnMenuClick>, {.Key = L"Alt+M"}},
     {1, &M::AddMarkerMenu, L"Add marker...", On<&Region::AddRgnMenuClick>, {.Tag = 1, .Key = L"M"}},
@@ -316,14 +325,14 @@ constexpr TMenuLine envelopeMenu[] = {
     {0, &M::MakeAllLoopMenu, L"Make all loop", On<&Curve::MakeAllLoopMenuClick>},
     {0, &M::InsPointAtMarkerMenu, L"&Insert point(s) at marker(s)", On<&Curve::InsPointAtMarkerMenuClick>},
     {0, &M::FlipMenu, L"&Flip vertically", On<&Curve::FlipMenuClick>},
-    {0, &M::ScaleLevelsMenu, L"Scale &levels..."},
+    {0, &M::ScaleLevelsMenu, L"Scale &levels...", Tool<TToolId::ScaleLevels>},
     {0, &M::NormLevelsMenu, L"&Normalize levels", On<&Curve::NormLevelsMenuClick>},
-    {0, &M::DecimateMenu, L"&Decimate points..."},
-    {0, &M::EnvFilterMenu, L"Filte&r..."},
-    {0, &M::SmoothUpMenu, L"S&mooth up..."},
+    {0, &M::DecimateMenu, L"&Decimate points...", Tool<TToolId::Decimate>},
+    {0, &M::EnvFilterMenu, L"Filte&r...", Tool<TToolId::EnvFilter>},
+    {0, &M::SmoothUpMenu, L"S&mooth up...", Tool<TToolId::SmoothUp>},
     {0, &M::SmoothUpAMenu, L"Smoo&th up abrupt changes", On<&Curve::SmoothUpAMenuClick>},
     {0, &M::MakePointsSmoothMenu, L"Turn all points smoot&h", On<&Curve::MakePointsSmoothMenuClick>},
-    {0, &M::CreateSeqMenu, L"Create se&quence..."},
+    {0, &M::CreateSeqMenu, L"Create se&quence...", Tool<TToolId::CreateSequence>},
     {0, &M::AnalyzeMenu, L"&Analyze audio file...", On<&TEditorDrops::AnalyzeMenuClick>},
     {0, &M::ToolsEndSepMenu, L"-View", nullptr, {.Hidden = true}},
 };
@@ -410,7 +419,7 @@ void AddItems(TMEnvEditor& editor, TQuickPopupMenu* menu, std::span<const TMenuL
         item->Break = more.Column ? mbBarBreak : mbNone;
         item->SetVisible(!more.Hidden);
         item->Hint = more.Hint;
-        item->SetEnabled(line.OnClick || item->IsLine());
+        item->SetEnabled(item->OnClick || item->IsLine());
         parents[line.Level]->SetEnabled(true);  // a sub-menu
         if (line.Level < 2) parents[line.Level + 1] = item;
         if (line.Item) editor.Menus.get()->*line.Item = item;

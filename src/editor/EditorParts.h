@@ -7,6 +7,7 @@
 #include "editor/EditorMouse.h"
 #include "editor/EditorPainter.h"
 #include "editor/EditorRegions.h"
+#include "editor/EditorTools.h"
 #include "editor/EnvelopeCommands.h"
 #include "editor/HQWAVScope.h"
 #include "editor/MEnvEditor.h"

@@ -6,22 +6,13 @@
 #include "controls/sliders/VectorSlider.h"
 #include "controls/text/QuickLabels.h"
 #include "controls/VectorPanel.h"
+#include "editor/ToolControls.h"
 #include "ui/forms/SaveToReg.h"
 #include "vcl/Building.h"
 
 constexpr int FormWidth = 163, PanelTop = 26;
 
 // ---- What they have in common
-
-static TQuickLabel* MakeLabel(TMEBaseModalForm* form, TWinControl* parent, const wchar_t* name, const TBounds& bounds,
-                              const wchar_t* caption) {
-    auto* const label = Make<TQuickLabel>(form, parent, name, bounds);
-    label->SetOptions({loTransparent, loNoClicks, loVCenter});
-    label->QuickFont().SetName(L"P_Normal");
-    label->QuickFont().SetColor(ToolTextColor);
-    label->SetCaption(caption);
-    return label;
-}
 
 void TMEEncoderForm::Build() {
     TMEBaseModalForm::Build();
@@ -30,15 +21,15 @@ void TMEEncoderForm::Build() {
     OptionsBox->SetAlign(alTop);
     OptionsBox->SetAlignWithMargins(true);
     OptionsBox->SetMargins({1, 0, 1, 8});
-    BitrateCaptionLabel = MakeLabel(this, OptionsBox, L"BitrateCaptionLabel", {10, 8, 90, 16}, L"Quality");
-    BitrateLabel = MakeLabel(this, OptionsBox, L"BitrateLabel", {91, 8, 60, 16}, L"");
+    BitrateCaptionLabel = MakeToolLabel(this, OptionsBox, L"BitrateCaptionLabel", {10, 8, 90, 16}, L"Quality");
+    BitrateLabel = MakeToolLabel(this, OptionsBox, L"BitrateLabel", {91, 8, 60, 16}, L"");
     BitrateLabel->SetAlignment(taRightJustify);
 
     BitrateWheel = Make<TVectorSlider>(this, OptionsBox, L"BitrateWheel", {8, 28, 145, 26});
     BitrateWheel->Orientation = trHorizontal;
     BitrateWheel->SetHandleSize(18);
     BitrateWheel->OnChange = Bind<&TMEEncoderForm::WheelChange>(this);
-    OkBtn = MakeBottomButton(L"OkBtn", L"Accept", AcceptTag, 70);
+    MakeAcceptButton();
 }
 
 TControl* TMEEncoderForm::LastControl() const {
@@ -46,16 +37,15 @@ TControl* TMEEncoderForm::LastControl() const {
 }
 
 void TMEEncoderForm::Show(TMEnvEditor& editor) {
-    Editor = &editor;
     const TControl& last = *LastControl();
     OptionsBox->SetHeight(last.Top() + last.Height() + int(21 * Metrics().ScaleFactor));
     FitHeight(*OkBtn);
-    LoadSaveSettings(false);
+    TMEBaseModalForm::Setup(editor);
     BitrateWheelChange(nullptr);
 }
 
 void TMEEncoderForm::SaveToolSettings(bool save, TRegIniFile& ini) {
-    StoreControlValues({BitrateWheel}, ini, L"Tools\\" + Name, save);
+    StoreControlValues({BitrateWheel}, ini, SettingsSection(), save);
 }
 
 // ---- Ogg Vorbis, WavPack, FLAC
@@ -66,7 +56,7 @@ void TMEOggOptionsForm::Build() {
     SetCaption(L"Ogg Vorbis export");
     BitrateWheel->MoveSpeed = 400;
     SetRange(0, 10000, 5000);
-    BitDepthLabel = MakeLabel(this, OptionsBox, L"BitDepthLabel", {10, 66, 60, 18}, L"Bit depth");
+    BitDepthLabel = MakeToolLabel(this, OptionsBox, L"BitDepthLabel", {10, 66, 60, 18}, L"Bit depth");
     BitDepthBox = Make<TQuickCombo>(this, OptionsBox, L"BitDepthBox", {77, 66, 76, 18});
     BitDepthBox->SetItems({L"16Bit int", L"24Bit int"});
     BitDepthBox->Hints = {L"16Bit integer format", L"24Bit integer format"};
@@ -127,7 +117,7 @@ void TMEOggOptionsForm::BitrateWheelChange(TObject*) {
 }
 
 void TMEOggOptionsForm::SaveToolSettings(bool save, TRegIniFile& ini) {
-    StoreControlValues({BitrateWheel, BitDepthBox}, ini, L"Tools\\" + Name, save);
+    StoreControlValues({BitrateWheel, BitDepthBox}, ini, SettingsSection(), save);
 }
 
 // ---- MP3

@@ -14,7 +14,6 @@ public:
 
 protected:
     TVectorPanel* OptionsBox = nullptr;
-    TQuickBtn* OkBtn = nullptr;
     TQuickLabel *BitrateCaptionLabel = nullptr, *BitrateLabel = nullptr;
     TVectorSlider* BitrateWheel = nullptr;
 

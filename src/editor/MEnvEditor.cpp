@@ -32,9 +32,11 @@ void TMEnvEditor::CreateParts() {
     Envelopes = std::make_unique<TEnvelopeCommands>(*this);
     Files = std::make_unique<TEditorFiles>(*this);
     Drops = std::make_unique<TEditorDrops>(*this);
+    Tools = std::make_unique<TEditorTools>(*this);
 }
 
 void TMEnvEditor::Shutdown() {
+    if (Tools) Tools->ReleaseDialogs();
     if (Mouse) Mouse->StopAutoScroll();
     Scope.reset();
     if (Undo) Undo->SetUndoDepth(0);
@@ -47,6 +49,7 @@ void TMEnvEditor::CreateWnd() {
 }
 
 void TMEnvEditor::DestroyWnd() {
+    if (Tools) Tools->CancelDialogs();
     if (Drops) Drops->DropFileTarget.Unregister();
     TWPFrame::DestroyWnd();
 }

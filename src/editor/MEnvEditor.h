@@ -17,6 +17,7 @@
 //     Envelopes  wheels and commands of curves          EnvelopeCommands.h
 //     Files      load, save, export, drag out           EditorFiles.h
 //     Drops      dropped files, curves from files       EditorDrops.h
+//     Tools      the dialogs                            EditorTools.h
 //
 // An owner attaches a sample or an envelope (which stay his), is told of every edit by OnBeginUpdate and OnEndUpdate,
 // and takes his locks there. UI thread only.
@@ -38,6 +39,7 @@ class TEditorMenus;
 class TEditorMouse;
 class TEditorPainter;
 class TEditorRegions;
+class TEditorTools;
 class TEnvelopeCommands;
 class THQWAVScope;
 class TPaintBoxSelector;
@@ -101,7 +103,7 @@ public:
     uint8_t CurrentShape = esSingleCurve;  // these two: of new points
     float CurrentTension = 0;
     bool Modified = false;                                        // since the sample was loaded or saved
-    void SetSample(TWAVSample* sample) { AttachSample(sample); }  // null before the owner frees it
+    void SetSample(TWAVSample* sample);                           // null before the owner frees it
     void AttachSample(TWAVSample* sample);                        // the history stays
     void SetEnvelope(TCustomMEnvelope* envelope);                 // starts a new history
     void AttachEnvelope(TCustomMEnvelope* envelope);
@@ -191,6 +193,7 @@ public:
     std::unique_ptr<TEnvelopeCommands> Envelopes;
     std::unique_ptr<TEditorFiles> Files;
     std::unique_ptr<TEditorDrops> Drops;
+    std::unique_ptr<TEditorTools> Tools;
     TOwned<THQWAVScope> Scope;  // draws waveform and spectrum; there from the first sample on
 
     // ---- Controls (MEnvEditor_Form.cpp builds them)

@@ -9,6 +9,11 @@
 
 // ---- Samples
 
+void TMEnvEditor::SetSample(TWAVSample* sample) {
+    Tools->ReleaseDialogs();
+    AttachSample(sample);
+}
+
 void TMEnvEditor::AttachSample(TWAVSample* sample) {
     if (!sample || !(sample->SampleRate > 0) || !std::isfinite(sample->SampleRate)) return DetachSample();
     AmpMaps.CreateMaps(View->TotalTime);
@@ -62,6 +67,7 @@ void TMEnvEditor::CreateScope() {
 // ---- Envelopes
 
 void TMEnvEditor::SetEnvelope(TCustomMEnvelope* envelope) {
+    Tools->ReleaseDialogs();
     Undo->ClearUndo();
     AttachEnvelope(envelope);
 }

@@ -240,7 +240,8 @@ int TForm::ShowModal() {
             while (self && result == mrNone) {
                 Application->HandleMessage();
                 if (!self) break;
-                if (Application->Terminated()) ModalResult = mrCancel;
+                // A window goes with that of its owner, which may be the host's.
+                if (Application->Terminated() || !HandleAllocated()) ModalResult = mrCancel;
                 if (ModalResult == mrNone) continue;
                 result = ModalResult;
                 TCloseAction action = caNone;

@@ -1,0 +1,69 @@
+#pragma once
+// The editor's dialogs as the editor sees them. They live in a folder above (tools/), which fills EditorToolTable; a
+// menu command whose tool has no row there is greyed. How to write one: tools/ToolForms.h.
+#include <span>
+
+#include "editor/MEnvEditor.h"
+#include "vcl/Forms.h"
+
+enum class TToolId {
+    Properties,
+    Amp,
+    Stretch,
+    PasteStretch,
+    DrumStretch,
+    PasteDrum,
+    ClawMachine,
+    Reverb,
+    Blur,
+    Equalize,
+    Denoise,
+    AcquireNoise,
+    LoopTuner,
+    ScaleLevels,
+    Decimate,
+    EnvFilter,
+    SmoothUp,
+    CreateSequence,
+};
+
+// What must be there, or the command does nothing.
+enum class TToolNeeds { Frames, Envelope, ClipboardAudio };
+
+struct TEditorTool {
+    TToolId Id;
+    TToolNeeds Needs;
+    bool StopsPlayback;
+    void (*Run)(TMEnvEditor& editor);  // shows the dialog and does what the user accepted
+};
+extern std::span<const TEditorTool> EditorToolTable;  // before editors are made
+
+class TEditorTools {
+public:
+    explicit TEditorTools(TMEnvEditor& editor) : Editor(editor) {}
+
+    static const TEditorTool* Find(TToolId id);
+    void Run(TToolId id);
+    template <TToolId Id>
+    void MenuClick(TObject*) {
+        Run(Id);
+    }
+    void EditScriptMenuClick(TObject*);  // opens the last script in a text editor
+
+    // ---- What dialogs let the user hear: the selection's beginning, played through the owner
+    std::unique_ptr<TWAVSample> MakePreviewSample(double seconds) const;
+    void PlayPreviewSample(std::unique_ptr<TWAVSample> sample);  // null stops
+
+    // ---- Open dialogs. Hosts close windows and load projects whenever they like.
+    void AddDialog(TForm& dialog) { Dialogs.emplace_back(&dialog); }
+    bool HasDialog(const TForm& dialog) const;  // False: it must not touch the editor any more
+    void CancelDialogs();                       // the editor can't be seen any more
+    void ReleaseDialogs();                      // what they work on has been replaced
+
+private:
+    TMEnvEditor& Editor;
+    std::vector<TWeakRef<TForm>> Dialogs;
+};
+
+// Opens a file in the system's text editor. Raises when there is none.
+void OpenTextFile(const String& fileName);

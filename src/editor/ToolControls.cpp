@@ -1,0 +1,85 @@
+#include "editor/ToolControls.h"
+
+#include "controls/buttons/CheckBoxes.h"
+#include "controls/buttons/QuickCombo.h"
+#include "controls/knobs/VectorWheel.h"
+#include "controls/sliders/VectorSlider.h"
+#include "controls/text/QuickLabels.h"
+#include "controls/VectorPanel.h"
+#include "editor/BaseModalForm.h"
+
+// Panels lie below each other under the caption bar, with a gap to what follows.
+TVectorPanel* MakeToolPanel(TMEBaseModalForm* form, const wchar_t* name, const wchar_t* caption, int height) {
+    auto* const panel = Make<TVectorPanel>(form, name, {0, form->Height(), form->Width(), height});
+    panel->SetAlign(alTop);
+    panel->SetAlignWithMargins(true);
+    panel->SetMargins({1, 0, 1, 8});
+    panel->SetCaption(caption);
+    panel->QuickFont().SetName(L"P_Normal");
+    panel->QuickFont().SetColor(ToolTextColor);
+    return panel;
+}
+
+TQuickLabel* MakeToolLabel(TMEBaseModalForm* form, TWinControl* parent, const wchar_t* name, const TBounds& bounds,
+                           const wchar_t* caption) {
+    auto* const label = Make<TQuickLabel>(form, parent, name, bounds);
+    label->SetOptions({loTransparent, loNoClicks, loVCenter});
+    label->QuickFont().SetName(L"P_Normal");
+    label->QuickFont().SetColor(ToolTextColor);
+    label->SetCaption(caption);
+    return label;
+}
+
+static void SetRange(TCustomWheel& wheel, const TToolRange& range, const wchar_t* hint) {
+    wheel.SetMin(range.Min);
+    wheel.SetMax(range.Max);
+    wheel.SetDefaultValue(range.Default);
+    wheel.SetValue(range.Default);
+    wheel.SetHint(hint);
+    if (range.Centred) wheel.SetOptions(wheel.Options() + wwCentered + wwPause);
+}
+
+TVectorSlider* MakeToolSlider(TMEBaseModalForm* form, TWinControl* parent, const wchar_t* name, const TBounds& bounds,
+                              const TToolRange& range, const wchar_t* hint) {
+    auto* const slider = Make<TVectorSlider>(form, parent, name, bounds);
+    slider->Orientation = bounds.Width >= bounds.Height ? trHorizontal : trVertical;
+    slider->SetHandleSize(18);
+    SetRange(*slider, range, hint);
+    slider->FitMoveSpeed(float(std::max(bounds.Width, bounds.Height)), 1);
+    return slider;
+}
+
+TVectorWheel* MakeToolWheel(TMEBaseModalForm* form, TWinControl* parent, const wchar_t* name, const TBounds& bounds,
+                            const TToolRange& range, const wchar_t* hint) {
+    auto* const wheel = Make<TVectorWheel>(form, parent, name, bounds);
+    wheel->SetRailColor(0x28201A);
+    wheel->SetStyles(VWR_FlatGauge, VWG_Cog, VWC_SoftBump, VWP_LongLine);
+    wheel->VectorOptions = {vwFillRuler, vwFillRail};
+    SetRange(*wheel, range, hint);
+    wheel->FitMoveSpeed(200, 1);
+    return wheel;
+}
+
+TQuickCombo* MakeToolCombo(TMEBaseModalForm* form, TWinControl* parent, const wchar_t* name, const TBounds& bounds,
+                           std::vector<String> items, int defaultValue) {
+    auto* const combo = Make<TQuickCombo>(form, parent, name, bounds);
+    combo->SetItems(std::move(items));
+    combo->SetDefaultValue(defaultValue);
+    combo->SetValue(defaultValue);
+    combo->QuickFont().SetName(L"P_Normal");
+    combo->QuickFont().SetColor(ToolTextColor);
+    combo->SetStyle(FS_Sober);
+    combo->SetColor(ToolFormColor);
+    return combo;
+}
+
+TVectorCheckBox* MakeToolCheckBox(TMEBaseModalForm* form, TWinControl* parent, const wchar_t* name,
+                                  const TBounds& bounds, const wchar_t* caption, bool isChecked) {
+    auto* const box = Make<TVectorCheckBox>(form, parent, name, bounds);
+    box->SetCaption(caption);
+    box->QuickFont().SetName(L"P_Normal");
+    box->QuickFont().SetColor(ToolTextColor);
+    box->SetFXType(FX_Blend);
+    box->SetDown(isChecked);
+    return box;
+}

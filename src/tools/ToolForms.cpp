@@ -1,0 +1,103 @@
+#include "tools/ToolForms.h"
+
+#include "core/WinTools.h"
+#include "editor/ClickFree.h"
+#include "editor/EditorParts.h"
+
+constexpr double PreviewSeconds = 5;
+constexpr int UpdateDelay = 50;
+
+// ---- Audio
+
+void TMEAudioToolForm::MakeBottomRow() {
+    MakeResetButton();
+    MakeAcceptButton();
+    MakePreviewButton();
+}
+
+void TMEAudioToolForm::ShowStatus(const String& text) {
+    if (HasEditor()) Editor->SetStatusText(text);
+}
+
+void TMEAudioToolForm::PrevBtnClick(TObject*) {
+    if (!HasEditor()) return;
+    const TWaitCursor wait;
+    std::unique_ptr<TWAVSample> copy = Editor->Tools->MakePreviewSample(PreviewSeconds);
+    Process(*copy, 0, copy->Length - 1);
+    ShowStatus({});
+    Editor->Tools->PlayPreviewSample(std::move(copy));
+}
+
+void TMEAudioToolForm::Apply(bool accepted) {
+    if (!accepted) return;
+    Editor->Undo->EditAudio(UndoName(), 0, MEUpdate_All, [this] {
+        int first, last;
+        Editor->GetSelectionFrames(first, last);
+        ProcessEditor(first, last);
+        Editor->RefreshView();
+    });
+    ShowStatus({});
+}
+
+void TMEAudioToolForm::ProcessEditor(int first, int last) {
+    Editor->CrossfadeEdges(CaptureEdges, nullptr, first, last);
+    Process(*Editor->Sample, first, last);
+    Editor->CrossfadeEdges(FadeBack | ceFadeSample, nullptr, first, last);
+}
+
+void TMEAudioToolForm::Shutdown() {
+    if (HasEditor()) Editor->Tools->PlayPreviewSample(nullptr);
+    TMEBaseModalForm::Shutdown();
+}
+
+// ---- Live
+
+void TMELiveToolForm::Build() {
+    TMEBaseModalForm::Build();
+    UpdateTimer = Make<TTimer>(this, L"UpdateTimer");
+    UpdateTimer->SetEnabled(false);
+    UpdateTimer->SetInterval(UpdateDelay);
+    UpdateTimer->SetOnTimer(Bind<&TMELiveToolForm::UpdateTimerTimer>(this));
+}
+
+void TMELiveToolForm::MakeBottomRow() {
+    MakeResetButton();
+    MakeAcceptButton();
+}
+
+void TMELiveToolForm::Setup(TMEnvEditor& editor) {
+    TMEBaseModalForm::Setup(editor);
+    IsReady = true;
+    UpdateNow();
+}
+
+// While the settings are read, each of them reports a change: one update at the end will do.
+void TMELiveToolForm::UpdateNow() {
+    UpdateTimer->SetEnabled(false);
+    if (IsReady && HasEditor()) Update(true, false);
+}
+
+void TMELiveToolForm::ScheduleUpdate() {
+    UpdateTimer->SetEnabled(false);
+    UpdateTimer->SetEnabled(IsReady);
+}
+
+// ---- Curves
+
+void TMEEnvelopeToolForm::ShowEditorState() {
+    Backup = Editor->Envelope->Clone();
+}
+
+void TMEEnvelopeToolForm::Update(bool change, bool withUndo) {
+    const TWaitCursor wait;
+    const std::unique_ptr<TCustomMEnvelope> changed = Backup->Clone();
+    if (change) Change(*changed);
+    {
+        const TEditorEdit edit(*Editor, MEUpdate_All, false);
+        Editor->Envelope->Assign(*Backup);
+        if (withUndo) Editor->Undo->SaveEnvUndo(UndoName());
+        Editor->Envelope->Assign(*changed);
+        Editor->Envelope->Prepare();
+    }
+    Editor->Envelopes->EnvelopeEdited();
+}

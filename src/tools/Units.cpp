@@ -1,0 +1,16 @@
+#include "tools/Units.h"
+
+#include "editor/EditorTools.h"
+#include "tools/AmpForm.h"
+
+// Every dialog that the editor can open; each row brings its menu command to life.
+static constexpr TEditorTool table[] = {
+    {TToolId::Amp, TToolNeeds::Frames, true, ShowTool<TMEAmpToolForm>},
+};
+
+TUnitTable ToolUnits() {
+    static constexpr TUnit units[] = {
+        {[] { EditorToolTable = table; }, nullptr},
+    };
+    return units;
+}

@@ -1,0 +1,4 @@
+#pragma once
+#include "core/Units.h"
+
+TUnitTable ToolUnits();  // the start-up table of this folder

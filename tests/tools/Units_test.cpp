@@ -1,0 +1,9 @@
+#include "controls/Units.h"
+#include "editor/Units.h"
+#include "graphics/Units.h"
+#include "support/StartedUnits.h"
+#include "tools/Units.h"
+#include "ui/Units.h"
+
+[[maybe_unused]] static testing::Environment* const units = testing::AddGlobalTestEnvironment(
+    new TStartedUnits({GraphicsUnits, UiUnits, ControlUnits, EditorUnits, ToolUnits}));

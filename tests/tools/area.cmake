@@ -1,0 +1,1 @@
+set(needs_display ON)
