@@ -1,5 +1,7 @@
 #include "editor/BaseModalForm.h"
 
+#include <algorithm>
+
 #include "controls/buttons/SysBtn.h"
 #include "editor/EditorTools.h"
 #include "editor/ToolControls.h"
@@ -33,6 +35,7 @@ void TMEBaseModalForm::Setup(TMEnvEditor& editor) {
     Editor = &editor;
     editor.Tools->AddDialog(*this);
     ShowEditorState();
+    if (FitsContent) FitHeight();
     LoadSaveSettings(false);
 }
 
@@ -97,11 +100,24 @@ void TMEBaseModalForm::AlignBottomRow(TWinControl*, TControl* control, int& left
     }
 }
 
-void TMEBaseModalForm::FitHeight(const TControl& lowest) {
+void TMEBaseModalForm::AlignControls(TControl* control, TRect& rect) {
+    TTvBaseVectorForm::AlignControls(control, rect);
+    if (FitsContent && !IsFitting && !IsLoading() && !IsDestroying()) FitHeight();
+}
+
+void TMEBaseModalForm::FitHeight() {
+    int bottom = 0;
+    for (int i = 0; i < ControlCount(); i++)
+        if (const TControl& control = *Controls(i); control.Visible())
+            bottom = std::max(bottom, control.Top() + control.Height());
+    const TBounds now = GetInnerBounds();
+    const int height = bottom + Metrics().LineWidth * 3 - GetInnerRect().Top;
+    if (height == now.Height) return;
+    IsFitting = true;
     SetResizable();
-    const int bottom = lowest.Top() + lowest.Height() + Metrics().LineWidth * 3;
-    SetInnerBounds(KeepPlace, KeepPlace, GetInnerBounds().Width, bottom - GetInnerRect().Top);
+    SetInnerBounds(KeepPlace, KeepPlace, now.Width, height);
     FixSizeToCurrent();
+    IsFitting = false;
 }
 
 // ---- Settings

@@ -24,6 +24,7 @@ public:
     void Build() override;
     void Shutdown() override;
     void Resize() override;
+    void AlignControls(TControl* control, TRect& rect) override;
 
 protected:
     TWeakRef<TMEnvEditor> Editor;
@@ -42,12 +43,14 @@ protected:
     void LoadSaveSettings(bool save);                     // Name is the section
     virtual void SaveToolSettings(bool, TRegIniFile&) {}  // the tool's own values
     String SettingsSection() const { return L"Tools\\" + Name; }
-    void FitHeight(const TControl& lowest);  // of the controls
+    bool FitsContent = true;  // as high as its controls, also when panels fold; False for forms that the user sizes
 
 private:
+    void FitHeight();
     void FormCreate(TObject*);
     void FormKeyDown(TObject*, uint16_t& key, TShiftState shift);
     void FormContextPopup(TObject*, TPoint, bool& handled) { handled = true; }
     void AlignBottomRow(TWinControl*, TControl* control, int& left, int& top, int& width, int& height, TRect& alignRect,
                         TAlignInfo info);
+    bool IsFitting = false;
 };

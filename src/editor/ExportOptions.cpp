@@ -39,7 +39,6 @@ TControl* TMEEncoderForm::LastControl() const {
 void TMEEncoderForm::Show(TMEnvEditor& editor) {
     const TControl& last = *LastControl();
     OptionsBox->SetHeight(last.Top() + last.Height() + int(21 * Metrics().ScaleFactor));
-    FitHeight(*OkBtn);
     TMEBaseModalForm::Setup(editor);
     BitrateWheelChange(nullptr);
 }

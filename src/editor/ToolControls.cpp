@@ -13,7 +13,8 @@ TVectorPanel* MakeToolPanel(TMEBaseModalForm* form, const wchar_t* name, const w
     auto* const panel = Make<TVectorPanel>(form, name, {0, form->Height(), form->Width(), height});
     panel->SetAlign(alTop);
     panel->SetAlignWithMargins(true);
-    panel->SetMargins({1, 0, 1, 8});
+    panel->SetMargins({1, 0, 1, 0});
+    panel->SetStyle(psSober);
     panel->SetCaption(caption);
     panel->QuickFont().SetName(L"P_Normal");
     panel->QuickFont().SetColor(ToolTextColor);
@@ -44,6 +45,7 @@ TVectorSlider* MakeToolSlider(TMEBaseModalForm* form, TWinControl* parent, const
     auto* const slider = Make<TVectorSlider>(form, parent, name, bounds);
     slider->Orientation = bounds.Width >= bounds.Height ? trHorizontal : trVertical;
     slider->SetHandleSize(18);
+    slider->SetRulerSmallSteps(1);
     SetRange(*slider, range, hint);
     slider->FitMoveSpeed(float(std::max(bounds.Width, bounds.Height)), 1);
     return slider;

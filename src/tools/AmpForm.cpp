@@ -17,7 +17,7 @@ void TMEAmpToolForm::Build() {
     TMEAudioToolForm::Build();
     Name = L"MEAmpToolForm";
     SetCaption(L"Amp");
-    SetClientSize(330, 190);
+    SetClientSize(330, 200);
     PatternBox = MakeToolPanel(this, L"PatternBox", L"", 190);
 
     const auto slider = [&](const wchar_t* name, int row, const wchar_t* caption, const wchar_t* hint, int tag,

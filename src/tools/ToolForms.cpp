@@ -34,7 +34,7 @@ void TMEAudioToolForm::Apply(bool accepted) {
         int first, last;
         Editor->GetSelectionFrames(first, last);
         ProcessEditor(first, last);
-        Editor->RefreshView();
+        Editor->View->Refresh();
     });
     ShowStatus({});
 }
@@ -46,7 +46,7 @@ void TMEAudioToolForm::ProcessEditor(int first, int last) {
 }
 
 void TMEAudioToolForm::Shutdown() {
-    if (HasEditor()) Editor->Tools->PlayPreviewSample(nullptr);
+    if (Editor) Editor->Tools->PlayPreviewSample(nullptr);
     TMEBaseModalForm::Shutdown();
 }
 

@@ -65,7 +65,7 @@ TEST_F(AmpForm, AcceptChangesTheSelectionAndOneUndoBringsItBack) {
     const auto tones = MakeFourTones();
     Editor.SetSample(tones.get());
     const auto before = BytesOf(*tones);
-    Editor.SetSelection(Editor.SamplesToTime(48000), Editor.SamplesToTime(96000));
+    Editor.SetSelection(Editor.View->SamplesToTime(48000), Editor.View->SamplesToTime(96000));
     EXPECT_TRUE(UseTool(Editor.Menus->AmpMenu, {[] { Click(L"ResetBtn"); },
                                                 [] {
                                                     const TPoint p = CenterOf(Find(L"LVolWheel"));
