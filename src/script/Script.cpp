@@ -3,26 +3,11 @@
 #include <algorithm>
 
 #include "script/compiler/Generator.h"
-#include "script/Library.h"
+#include "script/compiler/Registry.h"
 #include "script/machine/Machine.h"
+#include "script/pascal/Library_Pascal.h"
 
 using namespace script;
-
-int64_t HostObjects::Find(void* object, const HostClass* type) {
-    if (!object) return 0;
-    const auto [first, last] = numbers.equal_range(object);
-    for (auto i = first; i != last; ++i)
-        if (entries[size_t(i->second)].type == type) return i->second;
-    entries.push_back({object, type});
-    numbers.emplace(object, int64_t(entries.size() - 1));
-    return int64_t(entries.size() - 1);
-}
-
-void HostObjects::Forget(void* object) {
-    const auto [first, last] = numbers.equal_range(object);
-    for (auto i = first; i != last; ++i) entries[size_t(i->second)].object = nullptr;
-    numbers.erase(object);
-}
 
 struct TScriptProgram::State {
     std::shared_ptr<script::Program> Program;
@@ -112,12 +97,13 @@ TScriptCompiler::~TScriptCompiler() = default;
 
 void TScriptCompiler::Reset() {
     Program = std::make_shared<script::Program>();
-    HasLists = HasPascal = false;
+    HasPascal = false;
     Modules.clear();
     Read.clear();
     Errors.clear();
     Variables.clear();
-    RegisterLibrary(*this);
+    Registry names(*Program);
+    RegisterLibrary(names);
 }
 
 const Type* TScriptCompiler::TypeOf(int type) const {
@@ -145,7 +131,7 @@ int TScriptCompiler::RegisterVariable(int, const std::string& name, int type, vo
 }
 
 void TScriptCompiler::RegisterConstant(int, const std::string& name, int64_t value) {
-    Program->host[Lower(name)] = {Symbol::Constant, 0, &IntType, IntSlot(value)};
+    Registry(*Program).RegisterConstant(name, value);
 }
 
 int TScriptCompiler::RegisterClassType(int, const std::string& name) {
@@ -157,29 +143,14 @@ int TScriptCompiler::RegisterClassType(int, const std::string& name) {
     return int(1000 + Program->classes.size() - 1);
 }
 
-Function* TScriptCompiler::Declare(int level, const std::string& header, const NativeRoutine& routine) {
-    Module module{"", Language::Pascal, {}, nullptr};
-    ParseHeader(module, header);
-    const HostClass* const owner = level ? TypeOf(level)->host : nullptr;
-    Function* const function = Generator::Declare(*Program, *module.root, owner);
-    function->native = routine;
-    function->frees = level && function->name == "free";
-    function->rest = !function->params.empty() && function->params.back().name == "rest";
-    if (!routine.values) return function;  // works on the values itself
-    bool fits = routine.count == function->params.size() && routine.result == function->result->kind;
-    for (size_t i = 0; fits && i < routine.count; i++)
-        fits = routine.values[i].kind == function->params[i].type->kind &&
-               routine.values[i].reference == function->params[i].reference;
-    if (!fits) throw Error("The routine doesn't fit its declaration: " + header);
-    return function;
-}
-
 void TScriptCompiler::RegisterHeader(int level, const std::string& header, const NativeRoutine& routine) {
-    Function* const function = Declare(level, header, routine);
-    if (level) const_cast<HostClass*>(TypeOf(level)->host)->members[function->name].method = function;
-    // "inc_" stands for a name that the languages know already.
-    else
-        Program->host[function->name] = {Symbol::Routine, 0, function->result, {}, function, true};
+    if (!level) {
+        Registry(*Program).RegisterRoutine(header, routine);
+        return;
+    }
+    auto* const owner = const_cast<HostClass*>(TypeOf(level)->host);
+    const Function* const function = Registry(*Program).Declare(header, routine, owner);
+    owner->members[function->name].method = function;
 }
 
 void TScriptCompiler::RegisterProperty(int level, const std::string& declaration, const NativeRoutine& get,
@@ -187,38 +158,12 @@ void TScriptCompiler::RegisterProperty(int level, const std::string& declaration
     const size_t colon = declaration.find(':');
     if (colon == std::string::npos) throw Error("A property needs a type: " + declaration);
     const std::string name = declaration.substr(0, colon), type = declaration.substr(colon);
-    HostClass::Member& member = const_cast<HostClass*>(TypeOf(level)->host)->members[Lower(name)];
-    if (get.run) member.get = Declare(level, "function " + name + type + ";", get);
-    if (set.run) member.set = Declare(level, "procedure " + name + "(Value" + type + ");", set);
+    auto* const owner = const_cast<HostClass*>(TypeOf(level)->host);
+    HostClass::Member& member = owner->members[Lower(name)];
+    Registry names(*Program);
+    if (get.run) member.get = names.Declare("function " + name + type + ";", get, owner);
+    if (set.run) member.set = names.Declare("procedure " + name + "(Value" + type + ");", set, owner);
     member.type = get.run ? member.get->result : member.set->params[1].type;
-}
-
-Function* TScriptCompiler::RegisterRoutine(const char* header, const NativeRoutine& routine, const char* as) {
-    Function* const function = Declare(0, header, routine);
-    Symbol& symbol = Program->host[as ? as : function->name];
-    if (symbol.function && std::string_view(header).ends_with(" overload;")) {
-        function->next = symbol.function->next;
-        const_cast<Function*>(symbol.function)->next = function;
-    } else {
-        symbol = {Symbol::Routine, 0, function->result, {}, function, true};
-    }
-    return function;
-}
-void TScriptCompiler::RegisterAlias(const std::string& name, const std::string& of) {
-    Program->host[name] = Program->host.at(of);
-}
-void TScriptCompiler::RegisterSetType(const std::string& name) {
-    Program->host[Lower(name)] = {Symbol::TypeName, 0, &SetType};
-}
-void TScriptCompiler::RegisterNumber(const std::string& name, double value) {
-    Program->host[name] = {Symbol::Constant, 0, &RealType, RealSlot(value)};
-}
-
-void TScriptCompiler::RegisterText(const std::string& name, const std::string& value) {
-    Program->host[name] = {Symbol::Constant, 0, &TextType, Program->heap.Pin(Program->heap.NewText(value))};
-}
-void TScriptCompiler::RegisterGlobal(const std::string& name, size_t index) {
-    Program->host[name] = {Symbol::Global, index, &AnyType, {}, nullptr, true};
 }
 
 void TScriptCompiler::AddModule(const std::string& name, Language language) {
@@ -265,17 +210,13 @@ void TScriptCompiler::CompileModule(const TSource& source, std::vector<std::stri
             HasPascal = true;
             CompileStandard(PascalRoutines);
         }
-        if (!HasLists && source.Language != Language::JavaScript) {
-            const std::string text = Lower(source.Text);
-            const auto mentions = [&](std::string_view name) { return text.find(name) != std::string::npos; };
-            HasLists = mentions("tstring") || mentions("tlist") || mentions("tobjectlist");
-            if (HasLists) CompileStandard(ListClasses);
-        }
         Generator(*Program, module, Errors).Run();
     } catch (const Error& error) {
         Errors.push_back({error.what(), source.Name, std::max(error.line, 1)});
     } catch (const std::bad_alloc&) {
         Errors.push_back({"There is not enough memory to compile this", source.Name, 1});
+    } catch (const std::exception&) {  // nothing else may reach the host
+        Errors.push_back({"The compiler can't make sense of this", source.Name, 1});
     }
 }
 
@@ -285,6 +226,8 @@ bool TScriptCompiler::Compile(TScriptProgram& program) {
     if (!Program->exception) CompileStandard(StandardClasses);
     std::vector<std::string> open;
     for (const TSource& module : Modules) CompileModule(module, open);
+    for (Message& error : Errors)  // the script itself needs no name
+        if (error.module != Modules.front().Name) error.text += " in the unit '" + error.module + "'";
     std::stable_sort(Errors.begin(), Errors.end(),
                      [](const Message& a, const Message& b) { return a.module == b.module && a.line < b.line; });
     program.S->Program = Errors.empty() ? Program : nullptr;

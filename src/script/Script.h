@@ -4,7 +4,8 @@
 //
 // The way of a script: Lexer and the parser of its language make a tree of it (Syntax.h), Generator makes that into
 // code (Code.h), and Machine runs it on the values of Values.h. What scripts call stands in Library_* for Pascal and
-// Basic, and in Standard_* for JavaScript.
+// Basic, and in Standard_* for JavaScript. Includes run one way: machine below compiler, below the languages, below
+// this.
 //
 //     TScriptCompiler compiler;
 //     const int sample = compiler.RegisterClassType(0, "TSample");
@@ -24,11 +25,13 @@
 #include <vector>
 
 #include "script/compiler/Syntax.h"
-#include "script/Host.h"
+#include "script/machine/Host.h"
 
 namespace script {
 struct Program;
 struct HostVariable;
+class Registry;
+void RegisterLibrary(Registry& names);  // what every script knows
 }  // namespace script
 
 // What RegisterVariable takes as a type, besides what RegisterClassType returned, and what lies at such an address.
@@ -75,16 +78,6 @@ public:
     void RegisterProperty(int level, const std::string& declaration, const script::NativeRoutine& get,
                           const script::NativeRoutine& set = {});
 
-    // For the routines that all scripts know; "overload;" at the end: beside others of this name. As: the name in lower
-    // case, with "basic:" or the like in front for one that only this language has.
-    script::Function* RegisterRoutine(const char* header, const script::NativeRoutine& routine,
-                                      const char* as = nullptr);
-    void RegisterAlias(const std::string& name, const std::string& of);
-    void RegisterNumber(const std::string& name, double value);
-    void RegisterSetType(const std::string& name);
-    void RegisterText(const std::string& name, const std::string& value);
-    void RegisterGlobal(const std::string& name, size_t index);  // a variable that the library fills
-
     void AddModule(const std::string& name, script::Language language);
     void AddCode(const std::string& moduleName, const std::string& text);
     bool Compile(TScriptProgram& program);
@@ -106,9 +99,8 @@ private:
     void CompileModule(const TSource& source, std::vector<std::string>& open);
     void CompileStandard(std::string_view source);
     const script::Type* TypeOf(int type) const;
-    script::Function* Declare(int level, const std::string& header, const script::NativeRoutine& routine);
 
-    bool HasLists = false, HasPascal = false;  // parts of the library that only some scripts need
+    bool HasPascal = false;  // the part of the library that only Pascal needs
     std::shared_ptr<script::Program> Program;
     std::vector<TSource> Modules, Read;  // Read: all that was compiled, with the units
     std::vector<script::Message> Errors;

@@ -4,6 +4,7 @@
 
 #include "core/SysTools.h"
 #include "core/x32x64.h"
+#include "vcl/Components.h"
 #include "vcl/Windows.h"
 
 namespace {
@@ -67,6 +68,11 @@ TScriptManager::TScriptManager() {
     Compiler.OnUsedUnit = [this](const std::string& name, std::string& source, script::Language& language) {
         return UsedUnit(name, source, language);
     };
+    Program.OnPoll = [] {
+        MSG key;  // in this thread's queue, since nobody takes them out while the script runs
+        while (PeekMessageW(&key, nullptr, WM_KEYDOWN, WM_KEYDOWN, PM_REMOVE | PM_QS_INPUT))
+            if (key.wParam == VK_ESCAPE) throw Exception(L"The script was stopped");
+    };
     Program.OnLoadProc = [this](const std::string& proc, const std::string& dll) { return LoadProc(proc, dll); };
     Program.OnUnhandledException = [this](const std::string& message, const std::string& module, int line) {
         LastError = L"Unhandled exception \"" + Utf8ToString(message) + L"\" at line " + IntToStr(line) +
@@ -93,13 +99,28 @@ int TScriptManager::FindName(const AnsiString& name) const {
 
 void TScriptManager::ParseHeader(String& source, TScriptHeader& header) {
     header = {};
-    const size_t end = source.find(L';');
-    if (end == String::npos) return;
+    const size_t start = source.find_first_not_of(L" \t\r\n");
+    // A whole word: "scriptCount := 1;" is a statement, and so is "script = 1".
+    if (start == String::npos || !SameText(source.substr(start, 6), L"script")) return;
+    const size_t next = source.find_first_not_of(L" \t\r\n", start + 6);
+    if (next == String::npos || (next == start + 6 && source[next] != L'"') ||
+        String(L":=.(+-[;").find(source[next]) != String::npos)
+        return;
+    // It ends with a ";", or where that is missing with the line behind which no other part of it follows.
+    size_t end = source.find(L';'), line = start;
+    while ((line = source.find(L'\n', line)) < end) {
+        line++;
+        String following = source.substr(line, end - line);
+        const String word = LowerCase(NextHeaderToken(following));
+        if (!word.empty() && word != L"language" && word != L"script" && word != L"pascal" && word != L"javascript" &&
+            word != L"basic" && word[0] != L'"')
+            end = line - 1;
+    }
+    const bool closed = end != String::npos && source[end] == L';';
+    if (end == String::npos) end = source.size();
     String text = Trim(std::wstring_view(source).substr(0, end));
-    // A whole word: "scriptCount := 1;" is a statement.
-    if (!SameText(text.substr(0, 6), L"script") || (text.size() > 6 && text[6] > L' ' && text[6] != L'"')) return;
     source = String(size_t(std::count(source.begin(), source.begin() + ptrdiff_t(end), L'\n')), L'\n') +
-             source.substr(end + 1);
+             source.substr(end + closed);
     while (!text.empty()) {
         const String keyword = LowerCase(NextHeaderToken(text)), value = NextHeaderToken(text);
         if (keyword == L"script") header.Name = value.substr(0, 255);
@@ -193,7 +214,10 @@ bool TScriptManager::ReleaseScriptObjects() {
     Cleaning = true;
     for (int i = 0; i < ObjectList.Count(); i++) {
         try {
-            delete ObjectList.GetObject(i);
+            if (auto* const component = dynamic_cast<TComponent*>(ObjectList.GetObject(i)))
+                component->Free();
+            else
+                delete ObjectList.GetObject(i);
         } catch (...) {  // the others go all the same
         }
     }

@@ -1,6 +1,6 @@
 #pragma once
 // One attempt to compile and run one script: owns the compiler and the program, finds the script's units and DLLs, and
-// frees what the script leaves behind. UI thread only.
+// frees what the script leaves behind. Escape ends a script that runs. UI thread only.
 //
 // In this order: UnitPaths and DllPaths filled, Prepare, registrations, Compile, Program.SetAddress for the host's
 // variables, Run, ReleaseScriptObjects. Another attempt needs another manager.

@@ -233,9 +233,6 @@ TEST_F(Basic, TheLibraryIsThatOfBothKinds) {
          "5.00-1,234.5050.00%1.0E+05"},
         {"Format(-5, \"0;(0)\") & Format(0, \"0;-0;none\") & Format(1.5, \"0.0 \"\"dB\"\"\") & Format(1e15, \"#,##0\")",
          "(5)none1.5 dB1,000,000,000,000,000"},
-        {"Format(DateSerial(2024, 2, 30), \"yyyy-mm-dd ddd\") & Format(0.52, \" hh:mm:ss\") & Weekday(DateSerial(2000, "
-         "1, 1))",
-         "2024-03-01 Fri 12:28:487"},
         {"InStr(\"hello\", \"l\") & InStr(4, \"hello\", \"l\") & InStrRev(\"hello\", \"l\") & InStr(1, \"A\", \"a\", "
          "vbTextCompare)",
          "3441"},
@@ -288,65 +285,6 @@ TEST_F(Basic, GoSubReturnsIntoOpenLoops) {
     }
 }
 
-TEST_F(Basic, ListsAndLambdasAreThoseOfTheOtherKind) {
-    const struct {
-        const char *source, *printed;
-    } cases[] = {
-        {"Dim l As New List(Of Integer) From {3, 1, 2}\nl.Add(9) : l.Insert(0, 7) : l.RemoveAt(1) : l.Remove(1) : "
-         "l.Sort()\nPrint String.Join(\",\", l) & l(0) & l.Count & l.IndexOf(9) & l.Contains(4)\nl(5) = 1",
-         "2,7,9232False\n4: The index 5 is outside"},
-        {"Dim l = New List(Of Double) From {4, 1, 3}\nPrint l.Where(Function(x) x > 1).Select(Function(x) x * 2).Sum() "
-         "& "
-         "l.Max() & l.OrderBy(Function(x) -x).First() & l.Any(Function(x) x > 4)\nl.Sort(Function(a, b) "
-         "b.CompareTo(a))\nPrint l(0) & l(2)",
-         "1444False\n41\n"},
-        {"Sub T(n)\nDim k = 5, f = Function(x, y) x + y + n + k\nk = 6\nDim add = Sub(x) k += x\nadd(1)\nPrint f(1, 2) "
-         "& "
-         "k\nEnd Sub\nT 10",
-         "207\n"},
-        {"Dim c As New List(Of Func(Of Integer))\nc.Add(Function()\nIf True Then Return 7\nEnd Function)\nPrint c(0)() "
-         "+ "
-         "1",
-         "8\n"},
-        {"Sub U(ByRef n)\nf = Function() n\nEnd Sub", "2: 'n' is 'ByRef'"},
-        {"Class C\nPrivate k = 3\nFunction F\nReturn Array(1, 2).Select(Function(x) x * k).Sum()\nEnd Function\nEnd "
-         "Class\nDim c As New C\nPrint c.F",
-         "9\n"},
-        {"Dim d As New Dictionary(Of String, Integer) From {{\"a\", 1}}, n As Integer\nd(\"b\") = 2\nFor Each p In "
-         "d\nPrint p.Key & p.Value\nNext\nPrint d.TryGetValue(\"b\", n) & n & d.TryGetValue(\"c\", n) & n",
-         "a1\nb2\nTrue2False0\n"},
-        {"Dim q As New Queue(Of Integer), s As New Stack(Of Integer), b As New StringBuilder\nFor i = 1 To 3 : "
-         "q.Enqueue(i) "
-         ": s.Push(i) : b.Append(i).Append(\"-\") : Next\nPrint q.Dequeue() & s.Pop() & q.Peek() & s.Count & "
-         "b.ToString()\nq.Clear()\nq.Dequeue()",
-         "13221-2-3-\n5: This Queue is empty"},
-    };
-    for (const auto& one : cases) {
-        const std::string result = Run(Language::Basic, one.source);
-        EXPECT_TRUE(result.starts_with(one.printed)) << one.source << "\n" << result;
-    }
-}
-
-TEST_F(Basic, DatesAreReadCalculatedAndShown) {
-    const struct {
-        const char *value, *printed;
-    } cases[] = {
-        {"#3/15/2024#", "2024-03-15"},
-        {"#2:05 PM# & \" \" & (#12/31/2024# + 1)", "14:05:00 2025-01-01"},
-        {"#1/31/2024 6:00#", "2024-01-31 06:00:00"},
-        {"DateAdd(\"m\", 1, #1/31/2024#)", "2024-02-29"},
-        {"DateDiff(\"d\", #2/28/2024#, \"1.3.2024\") & DateDiff(\"yyyy\", #12/31/2023#, #1/1/2024#)", "21"},
-        {"DateDiff(\"n\", #1:00#, #2:30#) & DatePart(\"q\", #5/1/2024#) & DatePart(\"y\", #3/1/2024#)", "90261"},
-        {"IsDate(\"2024-02-30\") & IsDate(\"24:00\") & IsDate(\"30.04.2024 12:00 AM\")", "FalseFalseTrue"},
-        {"MonthName(3) & WeekdayName(1, True) & (#1/2/2024# > #1/1/2024#)", "MarchSunTrue"},
-        {"CDate(\"soon\")", "1: 'soon' is no date"},
-    };
-    for (const auto& one : cases) {
-        const std::string result = Run(Language::Basic, std::string("Print ") + one.value);
-        EXPECT_TRUE(result.starts_with(one.printed)) << one.value << "\n" << result;
-    }
-}
-
 TEST_F(Basic, PrintHoldsLinesAndSpacesNumbers) {
     EXPECT_EQ(Run(Language::Basic,
                   "For i = 1 To 3: Print i;: Next\nPrint\nConsole.Write(\"x\")\nPrint \"y\", 1\nPrint "
@@ -385,15 +323,15 @@ TEST_F(Basic, SlipsAreToldWhereTheyAre) {
 
 TEST_F(Basic, ClassesOfTheOtherKindWork) {
     EXPECT_EQ(Run(Language::Basic, R"(Module M
-    Class Node(Of T)
+    Class Node
         Public Enum Kind
             Leaf
             Inner
         End Enum
         Public [Next] As Node
-        Public ReadOnly Value As T
+        Public ReadOnly Value As Integer
         Public What As Kind = Kind.Inner
-        Public Sub New(value As T)
+        Public Sub New(value As Integer)
             Me.Value = value
         End Sub
         Public Overrides Function ToString() As String
@@ -401,22 +339,25 @@ TEST_F(Basic, ClassesOfTheOtherKindWork) {
         End Function
     End Class
     Delegate Function Change(x As Double) As Double
+    Function Square(x As Double) As Double
+        Return x * x
+    End Function
     Function Twice(f As Change, x As Double) As Double
         Return f(f(x))
     End Function
     Sub Main(args As String())
-        Dim a As New Node(Of Integer)(5), o As Object = a
-        a.Next = New Node(Of Integer)(6)
+        Dim a As New Node(5), o As Object = a
+        a.Next = New Node(6)
         Console.WriteLine($"{a,5}|{a.Next.Value:000}|{a.What = Node.Kind.Inner}")
         Console.WriteLine(o)
         Console.WriteLine(CType(o, Node).Next.Value & CType("7", Integer) & (TryCast(o, Exception) Is Nothing))
-        Console.WriteLine(Twice(Function(x) x * x, 3) & TypeName(a) & a.GetType().Name)
+        Console.WriteLine(Twice(AddressOf Square, 3) & TypeName(a) & a.GetType().Name)
         Try
             Throw New ApplicationException("outer", New Exception("inner"))
         Catch e As Exception
             Console.WriteLine(e.Message & e.InnerException.Message & If(Nothing, "none"))
         End Try
-        Using u As New Node(Of Integer)(1)
+        Using u As New Node(1)
             Console.WriteLine(u.Value)
         End Using
     End Sub

@@ -91,12 +91,12 @@ TEST_F(JavaScriptObjects, ArraysTextsAndObjectsHaveTheirMethods) {
     });
 }
 
-TEST_F(JavaScriptObjects, JsonMapsSetsAndDates) {
+TEST_F(JavaScriptObjects, JsonMapsAndSets) {
     Check({
-        {"Print(JSON.stringify({a: [1, {b: 'q\"\\n'}], c: undefined, d: new Date(0), e: NaN}));\n"
+        {"Print(JSON.stringify({a: [1, {b: 'q\"\\n'}], c: undefined, e: NaN}));\n"
          "Print(JSON.stringify({a: [], b: [1]}, null, 2)); Print(JSON.stringify({a: 1, b: 2}, ['b']));\n"
          "Print(JSON.parse('{\"x\": [1.5, \"\\\\u00e9\", null]}', (k, v) => typeof v == 'number' ? v * 2 : v).x);",
-         "{\"a\":[1,{\"b\":\"q\\\"\\n\"}],\"d\":\"1970-01-01T00:00:00.000Z\",\"e\":null}\n"
+         "{\"a\":[1,{\"b\":\"q\\\"\\n\"}],\"e\":null}\n"
          "{\n  \"a\": [],\n  \"b\": [\n    1\n  ]\n}\n{\"b\":2}\n3,é,\n"},
         {"const c = {}; c.me = [c];\nJSON.stringify(c);", "2: JSON can't have an object that holds itself"},
         {"const a = []; a[0] = a; Print('<' + a + '>');\nJSON.parse('[1,]');",
@@ -111,10 +111,6 @@ TEST_F(JavaScriptObjects, JsonMapsSetsAndDates) {
          "for (const [key, value] of new Map([[1, 2]])) Print(key + value); Print([...new Set('hello')].join(''));\n"
          "const s = new Set([1, 2, 3]); s.forEach(x => { if (x < 4) { s.delete(x); s.add(x + 7); } }); Print([...s]);",
          "3,4,2,3,,true,false,NaN\n3\nhelo\n8,9,10\n"},
-        {"const d = new Date(Date.UTC(2024, 0, 31, 12)); d.setUTCMonth(1); Print(d.toISOString()); Print(d - new "
-         "Date(d.getTime() - 5));\n"
-         "Print(new Date('2024-05-17T10:30:00+02:00').getTime() + ' ' + new Date('x').getTime());",
-         "2024-03-02T12:00:00.000Z\n5\n1715934600000 NaN\n"},
         {"console.log('a', 1, [1, 'x'], {k: {z: null}}, new Set([1]));",
          "a 1 [ 1, 'x' ] { k: { z: null } } Set(1) { 1 }\n"},
         {"const it = {from: 1, [Symbol.iterator]() { let n = this.from; return {next: () => ({value: n, done: n++ > "
@@ -145,10 +141,10 @@ TEST_F(JavaScriptObjects, HabitsOfOldAndNewScriptsWork) {
          "'pop'])\n"
          "try { a[f](1); Print('changed'); } catch (e) { Print(e.name); } Print([Object.isFrozen(a), ...a]);",
          "TypeError\nTypeError\nTypeError\nTypeError\ntrue,2,1\n"},
-        {"const a = {l: [1, {b: 2}], d: new Date(5), m: new Map([[1, {x: 1}]])}; a.me = a; const c = "
+        {"const a = {l: [1, {b: 2}], m: new Map([[1, {x: 1}]])}; a.me = a; const c = "
          "structuredClone(a);\n"
-         "c.l[1].b = 3; Print([a.l[1].b, c.me === c, c.d.getTime(), c.m.get(1).x]); structuredClone(() => 1);",
-         "2,true,5,1\n2: 'structuredClone' can't copy a function"},
+         "c.l[1].b = 3; Print([a.l[1].b, c.me === c, c.m.get(1).x]); structuredClone(() => 1);",
+         "2,true,1\n2: 'structuredClone' can't copy a function"},
         {"let a = []; a[0] = a; for (let i = 0; i < 300; i++) a = [a]; structuredClone(a);",
          "1: These objects are nested too deeply"},
         {"const k = {n: 'x'}; class A { static *[Symbol.iterator]() { yield 1; } get [k.n]() { return 2; } }\n"
@@ -187,9 +183,9 @@ class Odd { toString() { return ["odd", "", "7"][random(3)]; } get y() { return 
 const make = [() => undefined, () => null, () => -1, () => 1.5, () => NaN, () => 1e9, () => -1e300, () => 3, () => "", () => "äöü 12", () => true,
   () => list, () => [[1, 2], ["k", {}]], () => ({a: 1, length: 3}), () => new Odd(), () => (a, b) => (a > b ? 1 : -1), () => () => { throw 5; },
   () => function () { list.push(this); if (list.length > 20) list.length = 2; return this; }, () => new Map([[1, 2], ["a", [1]]]), () => new Set([1, "x"]),
-  () => /(\w)(?<n>\d)?/g, () => new Date(5), () => new Float32Array([1, 2, 3]), () => Math, () => Array, () => Map.prototype, () => [1, 2].values()];
+  () => /(\w)(?<n>\d)?/g, () => new Float32Array([1, 2, 3]), () => Math, () => Array, () => Map.prototype, () => [1, 2].values()];
 const value = () => make[random(make.length)](), calls = [];
-for (const owner of [Object, Array, String, Number, Map, Set, RegExp, Date, Error, Float32Array, Math, JSON])
+for (const owner of [Object, Array, String, Number, Map, Set, RegExp, Error, Float32Array, Math, JSON])
   for (const o of [owner, owner.prototype, owner.prototype && Object.getPrototypeOf(owner.prototype)].filter(Boolean))
     for (const name of Object.getOwnPropertyNames(o)) if (name !== "constructor") calls.push([o, name]);
 let done = 0;

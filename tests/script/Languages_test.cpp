@@ -129,8 +129,7 @@ TEST_F(Languages, NoDamagedScriptHarmsTheHost) {
          "const d: array[0..1] of l = (t, u); e: v = (x: 1; y: 2);\n"
          "function iv(var n: integer): string; begin n := n + 1; Result := 'i'; end; function mk(n: integer): rf; "
          "begin Result := function(m: integer): integer begin n := n + m; Result := n; "
-         "end; end; var f: l; o: t; p, q: v; r: array[2..5] of integer; st: TStringList; li: TList; gd: TDictionary<k, "
-         "TList<v>>; gp: TPair<k, TList<v>>; y: k; sk: set of "
+         "end; end; var f: l; o: t; p, q: v; r: array[2..5] of integer; y: k; sk: set of "
          "k; aa: "
          "array of v; x: w;\n"
          "pw: pv; pn: integer; begin pw := iv; Print(pw(pn) + pw(pn)); Print(mk(3)(4)); for f in d do begin o := "
@@ -140,13 +139,7 @@ TEST_F(Languages, NoDamagedScriptHarmsTheHost) {
          "p := v.n(3); q := p.s(e).s(v.m(1)); Print(q.z[a] + p.z[c] + Format('%5.1f %s', [q.x, 'r'])); SetLength(aa, "
          "3); aa[1] := q; aa[2] := aa[1].s(p); for q in aa do Print(q.z[b]);\n"
          "sk := [a..b]; for y in sk do Print(Ord(y)); for y in k do if y in sk then Exclude(sk, y);\n"
-         "st := TStringList.Create; st.Sorted := True; st.CommaText := 'z,y,\"x x\"'; st.Values['n'] := "
-         "IntToStr(st.Count); st.Objects[0] := o; for var n := 0 to st.Count - 1 do Print(st[n]); st.Sorted := False; "
-         "st.Move(0, 2); st.Delete(1); Print(st.Text);\n"
-         "gd := TDictionary<k, TList<v>>.Create; gd.Add(b, TList<v>.Create); gd[b].Add(q); for q in gd[b] do "
-         "Print(q.x); gd[b].Reverse; gd.Remove(a); for gp in gd do gp.Value.Free; "
-         "li := TList.Create; li.Add(o); li.Add(st); li.Insert(1, nil); Print(t(li[0]).g); li.Remove(st); try "
-         "Print(TStringList(li[0]).Count) except on z: EInvalidCast do Print(z.Message) end; li.Free; end.\n"},
+         "end.\n"},
         {Language::Pascal,
          "type p = ^t; t = object a: string; n: p; constructor i(s: string); procedure d(var o: t); virtual; "
          "destructor "
@@ -198,7 +191,7 @@ TEST_F(Languages, NoDamagedScriptHarmsTheHost) {
          "m.forEach((v, k) => { try { m.set(v, k.splice(1, 2, f)); } catch (e) { s.add(e); } }); o.toString = () => "
          "a.pop();\n"
          "Print('a1b2'.replace(/(\\d)(?<n>b)?/g, (x, d) => [d].map(Number)) + JSON.stringify({m, f, o}, null, 1));\n"
-         "f.set([1, 2], 3); Print([...m.keys(), ...f].sort() + Object.entries(o).flat(9) + new Date(f[4]).getTime());\n"
+         "f.set([1, 2], 3); Print([...m.keys(), ...f].sort() + Object.entries(o).flat(9) + f[4]);\n"
          "Array.from({length: 3}, (x, i) => s.has(i) ? a.concat(o) : [o, i]).sort((p, q) => p < q ? 1 : a.push(q));\n"
          "console.log(o, m, Object.assign(JSON.parse('{\"a\": [1, {}]}'), a), 'x y'.split(/ /).reduceRight((p, q) => p "
          "+ q));"},
@@ -227,19 +220,7 @@ TEST_F(Languages, NoDamagedScriptHarmsTheHost) {
          "S x, , 1, \"2\", 3\nS a:=x, n:=1\nDim d As New Dictionary, l As New Collection\nFor Each w In x : d(w) = l : "
          "l.Add d, \"k\" & w : Next\nTry\nl.Remove \"k\" : Exit Try\nCatch e As IndexOutOfRangeException When d.Count "
          "> 1\nPrint e.Message\nEnd Try\nc = x : c(1) = Split(\"a b\") : Print Join(x) & c(1)(0) & Format(c(2), "
-         "\"0.0\")"},
-        {Language::Basic,
-         "Option Compare Text\nSub S(n, ByRef o)\nDim k As String = \"k\", l As New List(Of String) From {\"b\", "
-         "\"A\"}, "
-         "d As Date = #1/2/2024#\nDim f = Function(x, y)\nk &= x & n\nReturn k & y\nEnd Function\nl.Add(f(1, 2)) : "
-         "l.ForEach(Sub(x) l.Add(x & k))\nl.Sort(Function(a, b) a.CompareTo(b) + l.RemoveAll(Function(x) x = k))\n"
-         "On Error GoTo h\nFor Each e In l.Where(Function(x) x Like \"*b*\").ToArray()\nFor i = 1 To 2\nGoSub p\nNext\n"
-         "Next\nn = 1 \\ o\nExit Sub\np: For j = 1 To 2: o = o & T(e): If j = i Then GoSub q\nNext\nReturn\n"
-         "q: Print e; d + j; o;: If o = 3 Then Return\nReturn\nh: GoSub q\nIf Len(o) > 9 Then o = 1\nResume Next\nEnd "
-         "Sub\nFunction T(x)\nFor i = 1 To 2: T = T & Left(x, i): Next\nEnd Function\nDim w, b As New StringBuilder, "
-         "g As New Dictionary(Of String, Integer) From {{\"x\", 1}}, r As Integer, u As New Queue(Of Object)\nS 1, w\n"
-         "u.Enqueue(g) : u.Enqueue(AddressOf T)\nFor Each p In u.Dequeue()\nb.Append(p.Key).Append(u.Peek()(p.Value))\n"
-         "Next\nPrint g.TryGetValue(\"X\", r) & r & b.ToString() & g.OrderBy(Function(p) p.Value).First().Key"}};
+         "\"0.0\")"}};
     std::mt19937 random(1);
     const auto pick = [&](size_t limit) { return size_t(random() % limit); };
     for (int run = 0; run < 2000; run++) {

@@ -38,13 +38,10 @@ TEST_F(PascalHabits, OldAndNewStylesWork) {
          "Print(Length(a)); Print(a[1] + s.Substring(1, 2) + s.IndexOf('b').ToString + s.Replace('X', '').Length"
          ".ToString); s := ''; Print(s.IsEmpty); Print(s.Length); end.",
          "3\nBaX35\ntrue\n0\n"},
-        {"var y, m, d: word; begin DecodeDate(EncodeDate(2024, 2, 28) + 2, y, m, d); Print(y * 10000 + m * 100 + d);"
-         "Print(DayOfWeek(EncodeDate(2024, 3, 1))); EncodeDate(2023, 2, 29); end.",
-         "20240301\n6\n1: There is no such date"},
         {"var a, b: integer; begin RandSeed := 7; a := Random(1000); RandSeed := 7; Print(Random(1000) - a);"
-         "DivMod(17, 5, a, b); Print(a * 10 + b); Print(MonthOf(IncMonth(EncodeDate(2024, 1, 31))));"
+         "DivMod(17, 5, a, b); Print(a * 10 + b);"
          "Print(CharInSet('b', ['a'..'c'])); end.",
-         "0\n32\n2\ntrue\n"},
+         "0\n32\ntrue\n"},
         {"var s: string; c: char; begin for s in ['stop', 'play'] do Print(s); for c in ['b', 'a'] do Print(c);"
          "for var x in [2.5, 1] do Print(x); if MatchStr(s, ['play']) then Print(1); end.",
          "stop\nplay\na\nb\n2.5\n1\n1\n"},

@@ -148,37 +148,6 @@ empty
 )");
 }
 
-TEST_F(PascalLibrary, ListsSortFindAndSplit) {
-    EXPECT_EQ(Run(Language::Pascal, R"(uses SysUtils, Classes;
-type TItem = class V: integer; constructor Create(a: integer); destructor Destroy; override; end;
-constructor TItem.Create(a: integer); begin V := a; end;
-destructor TItem.Destroy; begin Print('free ' + IntToStr(V)); inherited; end;
-function ByV(a, b: Pointer): integer; begin Result := TItem(a).V - TItem(b).V; end;
-function ByLen(List: TStringList; i, j: integer): integer; begin Result := Length(List[i]) - Length(List[j]); end;
-var s, t: TStringList; i: integer; l: TList; it: TItem;
-begin
-  s := TStringList.Create;
-  s.Add('pear'); s.Add('Apple'); s.Add('fig'); s.Add('banana');
-  Print(s.Count); Print(s[1]); Print(s.IndexOf('FIG')); Print(s.CommaText);
-  s.Sort; Print(s.CommaText); s.CustomSort(@ByLen); Print(s[0] + s[3]);
-  s.Delete(0); s.Insert(1, 'x y'); Print(s.CommaText); s[0] := 'new'; Print(StringReplace(s.Text, #10, '|', [rfReplaceAll]) <> '');
-  s.CommaText := 'a,"b c",d e,"q""r"'; for i := 0 to s.Count - 1 do Print(s[i]);
-  s.Clear; s.Values['name'] := 'Bob'; s.Values['age'] := '5'; s.Values['name'] := 'Tom'; Print(s.Values['name'] + s.Names[1] + s.ValueFromIndex[1] + s.Values['zzz']); Print(s.Count);
-  s.Text := 'one'#13#10'two'#10'three'; Print(s.Count); Print(s[2]);
-  s.Delimiter := ';'; s.StrictDelimiter := True; s.DelimitedText := 'a b;c;;d'; Print(s.Count); Print(s[0]); Print(s.DelimitedText);
-  t := TStringList.Create; t.Sorted := True; t.Duplicates := dupIgnore; t.Add('c'); t.Add('a'); t.Add('b'); t.Add('a'); Print(t.CommaText); Print(t.IndexOf('b'));
-  t.Sorted := False; t.AddStrings(s); Print(t.Count); t.Exchange(0, 1); Print(t[0]); t.AddObject('o', s); Print(t.Objects[t.Count - 1] = s);
-  t.Free; s.Free;
-  l := TList.Create; for i := 1 to 4 do l.Add(TItem.Create((i * 3) mod 5)); l.Sort(@ByV);
-  for i := 0 to l.Count - 1 do begin it := l[i]; Print(it.V); end; Print(l.IndexOf(it)); Print(TItem(l.First).V + TItem(l.Last).V);
-  l.Delete(0); l.Remove(it); Print(l.Count); for i := 0 to l.Count - 1 do TItem(l[i]).Free; l.Free;
-end.
-)"),
-              "4\nApple\n2\npear,Apple,fig,banana\nApple,banana,fig,pear\nfigbanana\npear,\"x "
-              "y\",Apple,banana\ntrue\na\nb c\nd\ne\nq\"r\nTomage5\n2\n3\nthree\n4\na b\na "
-              "b;c;;d\na,b,c\n1\n7\nb\ntrue\n1\n2\n3\n4\n3\n5\n2\nfree 2\nfree 3\n");
-}
-
 TEST_F(PascalLibrary, NumbersAndConstantsAreWhatTheyAreElsewhere) {
     EXPECT_EQ(Run(Language::Pascal, R"(const
   cMax = 10; cName = 'abc'; cReal = 1.5; cList: array[1..3] of string = ('a', 'b', 'c');
@@ -232,28 +201,4 @@ end.
                   "type F = reference to procedure; procedure p(var v: integer); var f: F;\n"
                   "begin f := procedure begin v := 1; end; end; begin end."),
               "2: This routine uses 'var' parameters or routines of the one around it: no variable can hold it");
-}
-
-TEST_F(PascalLibrary, ListsAndDictionariesKnowTheTypesOfTheirElements) {
-    EXPECT_EQ(Run(Language::Pascal, R"(uses System.SysUtils, Generics.Collections;
-type TP = class n: integer; constructor Create(a: integer); destructor Destroy; override; end;
-  TR = record a: integer; s: string; end;
-constructor TP.Create(a: integer); begin n := a; end; destructor TP.Destroy; begin Print('~' + IntToStr(n)); inherited; end;
-var l: TList<integer>; s: TList<string>; d: TDictionary<string, integer>; p: TObjectList<TP>; i: integer; k: string; q: TPair<string, integer>; r: TList<TR>; x: TR; a: TArray<double>; st: TStack<double>; n: TDictionary<integer, TList<integer>>;
-begin
-  l := TList<integer>.Create; l.Add(5); l.AddRange([3, 9, 1]); l.Sort; for i in l do Print(i); Print(l.IndexOf(9)); Print(l.Contains(4));
-  l.Sort(function(const Left, Right: integer): integer begin Result := Right - Left; end); Print(l[0]); l.Delete(0); Print(l.Count);
-  s := TList<string>.Create; s.Add('b'); s.Add('a'); s.Sort; Print(s[0] + s.Last);
-  d := TDictionary<string, integer>.Create; d.Add('one', 1); d['two'] := 2; d['one'] := d['one'] + 10; Print(d['one']); if d.TryGetValue('two', i) then Print(i); d.Remove('one'); Print(d.ContainsKey('one')); Print(d.Count);
-  d['toString'] := 7; for q in d do Print(q.Key + IntToStr(q.Value)); for k in d.Keys do Print(k); try Print(d['no']); except on E: Exception do Print(E.Message); end;
-  p := TObjectList<TP>.Create; p.Add(TP.Create(1)); p.Add(TP.Create(2)); p.Delete(0); Print('-'); p.Free;
-  r := TList<TR>.Create; x.a := 1; r.Add(x); x.a := 2; r.Add(x); Print(r[0].a + r[1].a); SetLength(a, 2); Print(Length(a));
-  st := TStack<double>.Create; st.Push(1.5); st.Push(2.5); Print(st.Pop); Print(st.Peek);
-  n := TDictionary<integer, TList<integer>>.Create; n.Add(1, l); Print(n[1][0]); for var z in l do Print(z);
-  Print(l[99]);
-end.
-)"),
-              "1\n3\n5\n9\n3\nfalse\n9\n3\nab\n11\n2\nfalse\n1\ntwo2\ntoString7\ntwo\ntoString\nThe dictionary doesn't "
-              "have the key no\n~1\n-\n~2\n3\n2\n2.5\n1.5\n5\n5\n3\n1\n16: The index 99 is outside the array, which "
-              "goes from 0 to 2");
 }

@@ -30,6 +30,8 @@ TEST_F(ScriptManager, TheHeaderNamesTheLanguageAndKeepsTheLines) {
         {L"script x language cobol; a", L"x", 0, L" a"},
         {L"scriptCount := 1; a", L"", 0, L"scriptCount := 1; a"},
         {L"begin end.", L"", 0, L"begin end."},
+        {L"script = 1; a", L"", 0, L"script = 1; a"},
+        {L"script \"No end\" language javascript\nvar a = 1;\nb", L"No end", 1, L"\nvar a = 1;\nb"},
     };
     for (const auto& one : cases) {
         String source = one.source;

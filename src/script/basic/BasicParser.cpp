@@ -148,7 +148,7 @@ Node* BasicParser::ArrayOf(Node* element, size_t dimensions) {
     return element;
 }
 
-// "Integer", "String * 20", "Double()", "List(Of String)", "A.B"
+// "Integer", "String * 20", "Double()", "A.B"
 Node* BasicParser::Type() {
     Accept("new");
     Node* type = New(Form::NamedType, {}, Name());
@@ -157,15 +157,9 @@ Node* BasicParser::Type() {
     if (Accept("*")) Value();
     while (Is("(")) {
         Next();
-        if (Accept("of")) {  // what is in it shows when the script runs
-            do Type();
-            while (Accept(","));
-            type->text = "variant";
-        } else {
-            size_t dimensions = 1;
-            while (Accept(",")) dimensions++;
-            type = ArrayOf(type, dimensions);
-        }
+        size_t dimensions = 1;
+        while (Accept(",")) dimensions++;
+        type = ArrayOf(type, dimensions);
         Expect(")");
     }
     return type;
@@ -287,31 +281,6 @@ Node* BasicParser::Routine(const Modifiers& modifiers) {
         result = around;
     }
     routine = outer;
-    return function;
-}
-
-// Function(x) x * 2, or with lines up to "End Function"
-Node* BasicParser::Lambda() {
-    const Deeper deeper(*this);
-    const std::string word = Name();
-    Node* const function = New(Form::Function);
-    Node* const outer = std::exchange(routine, function);
-    const std::string around = std::exchange(result, {}), open = std::exchange(leaveTry, {});
-    Parameters(function);
-    for (Node* const parameter : function->kids) parameter->implied = parameter->flag = false;
-    if (Accept("as")) Type();
-    if (word == "function") function->type = New(Form::NamedType, {}, "variant");
-    Node* body = nullptr;
-    if (now->kind == TokenKind::Line)
-        body = Until(word);
-    else if (function->type)
-        body = New(Form::Block, {New(Form::Return, {Expression()})});
-    else
-        Statement(body = New(Form::Block));
-    function->kids.push_back(body);
-    routine = outer;
-    result = around;
-    leaveTry = open;
     return function;
 }
 

@@ -53,7 +53,6 @@ private:
     void Property(Node* type, const Modifiers& modifiers);
     Node* Accessor(Node* type, const Modifiers& modifiers, const std::string& name, bool get, const Node* index);
     Node* Routine(const Modifiers& modifiers);
-    Node* Lambda();
     void Parameters(Node* function);
     void Variables(Node* block, bool isStatic);
     Node* Variable(Form form);

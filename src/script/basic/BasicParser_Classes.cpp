@@ -33,14 +33,6 @@ void BasicParser::Class() {
     Node* const type = New(Form::TypeName, {}, Name());
     type->entry = now[-1].written;
     types.push_back(type);
-    if (Accept("(")) {  // Class Pool(Of T): what T is shows when the script runs
-        Expect("of");
-        do {
-            types.push_back(New(Form::TypeName, {}, Name()));
-            types.back()->type = New(Form::NamedType, {}, "variant");
-        } while (Accept(","));
-        Expect(")");
-    }
     Node* const members = type->type = New(Form::ClassType);
     members->number = word == "structure";
     for (;;) {

@@ -104,9 +104,6 @@ Node* BasicParser::Suffix(Node* node) {
         } else if (Accept("(")) {
             node = New(Form::Call, {node});
             Arguments(node, ")");
-            const Node& callee = *node->kids[0];
-            if (callee.form == Form::Member && callee.text == "trygetvalue" && node->kids.size() == 3)
-                node->kids = {Named("(tryget)"), callee.kids[0], node->kids[1], node->kids[2]};
         } else {
             return node;
         }
@@ -130,7 +127,6 @@ Node* BasicParser::Value() {
     if (Accept("empty")) return New(Form::Undefined);
     if (Accept("new")) return Object();
     if (Is("{")) return List();
-    if ((Is("function") || Is("sub")) && now[1].text == "(") return Lambda();
     if ((Is("ctype") || Is("directcast") || Is("trycast")) && now[1].text == "(") return Cast();
     if (Accept("addressof")) return New(Form::Unary, {Named(Name())}, "@");
     if (Accept("typeof")) {
@@ -176,29 +172,19 @@ Node* BasicParser::Cast() {
     return New(Form::Choice, {New(Form::Binary, {value, Named(type->text)}, "is"), as, New(Form::Nil)});
 }
 
-// "New Thing(1, 2)", "New Integer() {1, 2}", "New List(Of String) From {...}"
+// "New Thing(1, 2)", "New Integer() {1, 2}"
 Node* BasicParser::Object() {
     Node* const name = Named(Name());
     while (Accept(".")) name->text = Name();
     const bool parameterFirst = name->text == "argumentoutofrangeexception" || name->text == "argumentnullexception";
     name->text = ClassName(name->text);
     Node* const made = New(Form::New, {name});
-    while (Accept("(")) {
-        if (Accept("of")) {
-            do Type();
-            while (Accept(","));
-            Expect(")");
-            if (name->text == "dictionary") name->text = "dictionary of";
-        } else {
-            Arguments(made, ")");
-        }
-    }
+    while (Accept("(")) Arguments(made, ")");
     // What is wrong with arguments may come with the parameter's name, which isn't kept.
     if (made->kids.size() == 3 && (parameterFirst || name->text == "eargumentexception"))
         if (parameterFirst || made->kids[2]->form == Form::Text)
             made->kids.erase(made->kids.begin() + 2 - parameterFirst);
     if (Is("{")) return List();
-    if (Accept("from")) return New(Form::Call, {Named("(from)"), made, List()});
     if (!Is("with") || now[1].text != "{") return made;
     // New Thing With {.A = 1, .B = 2}
     now += 2;

@@ -119,15 +119,6 @@ void BasicParser::SettleArrays() {
 void BasicParser::SettleParameters() {
     std::multimap<std::string, const Node*> known;
     for (const Node* const one : routines) known.emplace(one->text, one);
-    for (const Node* const one : routines)
-        Walk(one->kids.back(), [&](const Node& lambda) {  // it may outlive the variables of others
-            if (lambda.form != Form::Function) return;
-            Walk(&lambda, [&](const Node& node) {
-                for (Node* const parameter : one->kids)
-                    if (parameter && node.form == Form::Name && node.text == parameter->text)
-                        parameter->implied = false;
-            });
-        });
     for (bool changed = true; changed;) {
         changed = false;
         for (const Node* const one : routines) {

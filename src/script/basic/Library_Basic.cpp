@@ -156,9 +156,9 @@ Slot Written(Call& call, Slot value) {
 
 }  // namespace
 
-void RegisterBasicTexts(TScriptCompiler& compiler) {
+void RegisterBasicTexts(Registry& names) {
     const auto add = [&](const char* header, const NativeRoutine& routine, const char* as) {
-        compiler.RegisterRoutine(header, routine, as);
+        names.RegisterRoutine(header, routine, as);
     };
     add("function Mid(s: string; Start: integer; Length: integer = MaxInt): string;",
         Native<[](string_view s, int64_t start, int64_t length) {
@@ -175,8 +175,8 @@ void RegisterBasicTexts(TScriptCompiler& compiler) {
     add("function InStrRev(s, Part: string; Start: integer = -1; Compare: integer = 0): integer;", Native<&InStrRev>(),
         "basic:instrrev");
     for (const char* const name : {"basic:ucase", "basic:strupper", "basic:char.toupper"})
-        compiler.RegisterAlias(name, "uppercase");
-    for (const char* const name : {"basic:lcase", "basic:char.tolower"}) compiler.RegisterAlias(name, "lowercase");
+        names.RegisterAlias(name, "uppercase");
+    for (const char* const name : {"basic:lcase", "basic:char.tolower"}) names.RegisterAlias(name, "lowercase");
     add("function LTrim(s: string): string;",
         Native<[](string_view s) { return string(s.substr(std::min(s.find_first_not_of(' '), s.size()))); }>(),
         "basic:ltrim");
@@ -189,7 +189,7 @@ void RegisterBasicTexts(TScriptCompiler& compiler) {
     add("function StrComp(a, b: string; Compare: integer = 0): integer;", Native<&StrComp>(), "basic:strcomp");
     add("function Space(Count: integer): string;", Native<[](int64_t n) { return Repeated(n, RealSlot(' ')); }>(),
         "basic:space");
-    compiler.RegisterAlias("basic:spc", "basic:space");
+    names.RegisterAlias("basic:spc", "basic:space");
     add("function String(Count: integer; Character: variant): string;", Native<&Repeated>(), "basic:string");
     add("function StrDup(Count: integer; Character: variant): string;", Native<&Repeated>(), "basic:strdup");
     add("function Split(s: string; Delimiter: string = ' '; Limit: integer = -1; Compare: integer = 0): array of "
@@ -208,11 +208,11 @@ void RegisterBasicTexts(TScriptCompiler& compiler) {
             if (IsText(call.args[0])) call.args[0] = AnyObject(call.heap.NewText(Compared(ToText(call.args[0]), 1)).o);
         }>(),
         "(anycase)");
-    add("function Format(Value: variant; Pattern: string = ''): string;", Native<&FormatInBasic>(), "basic:format");
+    add("function Format(Value: variant; Pattern: string = ''): string;", Native<&FormatValue>(), "basic:format");
     // Named like the host's "Print", to which a date is no number either.
     add("function Print(Value: variant; Width: integer = 0; Pattern: string = ''): string;", Direct<[](Call& call) {
             const Slot value = Written(call, call.args[0]);
-            call.args[0] = call.heap.NewText(Padded(FormatInBasic(value, View(call.args[2])), call.args[1].i));
+            call.args[0] = call.heap.NewText(Padded(FormatValue(value, View(call.args[2])), call.args[1].i));
         }>(),
         "(shown)");
     add("function Print(var Line: string; Value: variant): string;", Direct<[](Call& call) {
@@ -230,18 +230,18 @@ void RegisterBasicTexts(TScriptCompiler& compiler) {
         "(item)");
     add("function Tab(Column: integer = 1): string;", Native<[](int64_t) { return string("\t"); }>(), "basic:tab");
     add("function FormatNumber(Value: variant; Digits: integer = 2): string;",
-        Native<[](Slot v, int64_t n) { return FormatInBasic(v, "n" + std::to_string(n)); }>(), "basic:formatnumber");
+        Native<[](Slot v, int64_t n) { return FormatValue(v, "n" + std::to_string(n)); }>(), "basic:formatnumber");
     add("function FormatPercent(Value: variant; Digits: integer = 2): string;",
-        Native<[](Slot v, int64_t n) { return FormatInBasic(v, "p" + std::to_string(n)); }>(), "basic:formatpercent");
+        Native<[](Slot v, int64_t n) { return FormatValue(v, "p" + std::to_string(n)); }>(), "basic:formatpercent");
     add("function FormatCurrency(Value: variant; Digits: integer = 2): string;",
-        Native<[](Slot v, int64_t n) { return FormatInBasic(v, "c" + std::to_string(n)); }>(), "basic:formatcurrency");
+        Native<[](Slot v, int64_t n) { return FormatValue(v, "c" + std::to_string(n)); }>(), "basic:formatcurrency");
     add("function AscW(s: string): integer;", Native<[](string_view s) { return int64_t(LetterCode(s)); }>(),
         "basic:ascw");
     add("function ChrW(Code: integer): string;",
         Native<[](int64_t code) { return LetterText(unsigned(code & 0x1FFFFF)); }>(), "basic:chrw");
     add("function StringFormat(Pattern: string; Rest: array of variant): string;", Direct<[](Call& call) {
             for (Slot& slot : const_cast<Items&>(ArrayIn(AnyObject(call.args[1].o))).slots) slot = Written(call, slot);
-            call.args[0] = call.heap.NewText(InsertInBasic(View(call.args[0]), ArrayIn(AnyObject(call.args[1].o))));
+            call.args[0] = call.heap.NewText(FormatValues(View(call.args[0]), ArrayIn(AnyObject(call.args[1].o))));
         }>(),
         "basic:string.format");
     add("function StringJoin(Delimiter: string; List: variant): string;",

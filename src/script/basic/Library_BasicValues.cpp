@@ -3,6 +3,7 @@
 #include <charconv>
 #include <chrono>
 #include <cmath>
+#include <ctime>
 #include <limits>
 
 #include "script/basic/Library_Basic.h"
@@ -12,11 +13,6 @@ namespace script {
 using std::string;
 using std::string_view;
 
-double NumberIn(Slot value) {
-    const double number = ToNumber(value);
-    if (number != number) throw Error(Cause::Conversion, "'" + ToText(value) + "' is no number");
-    return number;
-}
 Slot NewTextArray(Heap& heap, const std::vector<string>& texts) {
     Items* const list = heap.NewItems(&AnyArrayType, 0);
     for (const string& text : texts) heap.Push(list, AnyObject(heap.NewText(text).o));
@@ -250,9 +246,9 @@ Slot Switch(Slot values) {
 
 }  // namespace
 
-void RegisterBasicValues(TScriptCompiler& compiler) {
+void RegisterBasicValues(Registry& names) {
     const auto add = [&](const char* header, const NativeRoutine& routine, const char* as) {
-        compiler.RegisterRoutine(header, routine, as);
+        names.RegisterRoutine(header, routine, as);
     };
     // Conversions
     add("function Str(Value: variant): string;", Native<&Str>(), "basic:str");
@@ -290,6 +286,14 @@ void RegisterBasicValues(TScriptCompiler& compiler) {
                                    : uint64_t(std::chrono::system_clock::now().time_since_epoch().count()));
         }>(),
         "basic:randomize");
+    add("function Timer: double;", Native<[] {  // seconds since midnight
+            const auto now = std::chrono::system_clock::now().time_since_epoch();
+            const std::time_t seconds = std::chrono::duration_cast<std::chrono::seconds>(now).count();
+            const std::tm* const local = std::localtime(&seconds);
+            const double fraction = std::chrono::duration<double>(now).count() - double(seconds);
+            return local->tm_hour * 3600 + local->tm_min * 60 + local->tm_sec + fraction;
+        }>(),
+        "basic:timer");
     for (const char* const name : {"basic:sqr", "basic:math.sqrt"})
         add("function Sqr(x: double): double;", Native<&Root>(), name);
     for (const char* const name : {"basic:sgn", "basic:math.sign"})
@@ -303,16 +307,16 @@ void RegisterBasicValues(TScriptCompiler& compiler) {
         {"abs", "abs"},     {"asin", "arcsin"}, {"acos", "arccos"},  {"atan", "arctan"},
         {"min", "min"},     {"max", "max"},     {"pow", "power"},    {"atan2", "arctan2"},
         {"log10", "log10"}, {"floor", "floor"}, {"ceiling", "ceil"}, {"truncate", "trunc"}};
-    for (const auto& [name, of] : math) compiler.RegisterAlias(string("basic:math.") + name, of);
-    compiler.RegisterNumber("basic:math.pi", 3.14159265358979323846);
-    compiler.RegisterNumber("basic:math.e", 2.71828182845904523536);
+    for (const auto& [name, of] : math) names.RegisterAlias(string("basic:math.") + name, of);
+    names.RegisterNumber("basic:math.pi", 3.14159265358979323846);
+    names.RegisterNumber("basic:math.e", 2.71828182845904523536);
     constexpr double infinite = std::numeric_limits<double>::infinity();
-    compiler.RegisterNumber("basic:double.nan", NAN);
-    compiler.RegisterNumber("basic:double.positiveinfinity", infinite);
-    compiler.RegisterNumber("basic:double.negativeinfinity", -infinite);
-    compiler.RegisterNumber("basic:double.maxvalue", std::numeric_limits<double>::max());
-    compiler.RegisterNumber("basic:double.minvalue", std::numeric_limits<double>::lowest());
-    compiler.RegisterNumber("basic:double.epsilon", std::numeric_limits<double>::denorm_min());
+    names.RegisterNumber("basic:double.nan", NAN);
+    names.RegisterNumber("basic:double.positiveinfinity", infinite);
+    names.RegisterNumber("basic:double.negativeinfinity", -infinite);
+    names.RegisterNumber("basic:double.maxvalue", std::numeric_limits<double>::max());
+    names.RegisterNumber("basic:double.minvalue", std::numeric_limits<double>::lowest());
+    names.RegisterNumber("basic:double.epsilon", std::numeric_limits<double>::denorm_min());
     add("function IsNaN(x: double): boolean;", Native<[](double x) { return x != x; }>(), "basic:double.isnan");
     add("function Tanh(x: double): double;", Native<[](double x) { return std::tanh(x); }>(), "basic:math.tanh");
     add("function Clamp(x, Low, High: double): double;",
@@ -424,7 +428,7 @@ void RegisterBasicValues(TScriptCompiler& compiler) {
     static constexpr std::pair<const char*, const char*> texts[] = {
         {"vbcrlf", "\r\n"}, {"vbnewline", "\r\n"}, {"vblf", "\n"},       {"vbcr", "\r"},
         {"vbtab", "\t"},    {"vbnullstring", ""},  {"string.empty", ""}, {"environment.newline", "\r\n"}};
-    for (const auto& [name, text] : texts) compiler.RegisterText(string("basic:") + name, text);
+    for (const auto& [name, text] : texts) names.RegisterText(string("basic:") + name, text);
     static constexpr std::pair<const char*, int> numbers[] = {{"vbtrue", -1},
                                                               {"vbfalse", 0},
                                                               {"vbbinarycompare", 0},
@@ -445,14 +449,13 @@ void RegisterBasicValues(TScriptCompiler& compiler) {
                                                               {"stringsplitoptions.none", 0},
                                                               {"stringsplitoptions.removeemptyentries", 1},
                                                               {"vbobjecterror", -2147221504}};
-    for (const auto& [name, number] : numbers) compiler.RegisterConstant(0, string("basic:") + name, number);
+    for (const auto& [name, number] : numbers) names.RegisterConstant(string("basic:") + name, number);
 }
 
-void RegisterBasic(TScriptCompiler& compiler) {
-    RegisterBasicTexts(compiler);
-    RegisterBasicValues(compiler);
-    RegisterBasicLists(compiler);
-    RegisterBasicDates(compiler);
+void RegisterBasic(Registry& names) {
+    RegisterBasicTexts(names);
+    RegisterBasicValues(names);
+    RegisterBasicLists(names);
 }
 
 }  // namespace script

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "script/basic/Library_Basic.h"
-#include "script/javascript/Standard.h"
+#include "script/machine/Objects.h"
 
 namespace script {
 namespace {
@@ -152,14 +152,14 @@ bool CallBasicMethod(Call& call, size_t count, std::string_view name) {
     const Work work{call, count};
     const Slot self = call.args[0];
     if (!IsText(self) && CallListMethod(call, count, name)) return true;
-    if (name == "tostring") return work.Return(count ? FormatInBasic(self, work.Text(0)) : ToText(self));
+    if (name == "tostring") return work.Return(count ? FormatValue(self, work.Text(0)) : ToText(self));
     if (IsText(self)) return OfText(work, View({.o = ObjectOf(self)}), name);
     const auto* const items = As<Items>(self);
     if (items && items->type->element && OfArray(work, *items, name)) return true;
     if (name == "equals") return work.Return(EqualAny(self, work.Arg(0), false));
     if (name == "compareto") return work.Return(int64_t(CompareAny(self, work.Arg(0))));
     if (name == "gettype") return NameType(work);
-    return CallQuery(call, count, name);
+    return false;
 }
 
 }  // namespace script

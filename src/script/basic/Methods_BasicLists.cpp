@@ -1,25 +1,19 @@
-// Basic's Dictionary, its Collection, which counts from 1 and whose elements may have a name, and the lists and helpers
-// of the other kind of Basic.
+// Basic's Dictionary, and its Collection, which counts from 1 and whose elements may have a name.
 #include <algorithm>
 #include <cmath>
 
 #include "script/basic/Library_Basic.h"
-#include "script/javascript/Standard.h"
+#include "script/machine/Objects.h"
 
 namespace script {
 namespace {
 
-const Type DictionaryType{Kind::Void, "Dictionary"}, PairsType{Kind::Void, "Dictionary"};
-const Type CollectionType{.kind = Kind::Fixed, .name = "Collection", .element = &AnyType, .low = 1},
-    ListType{.kind = Kind::Fixed, .name = "List", .element = &AnyType},
-    QueueType{.kind = Kind::Fixed, .name = "Queue", .element = &AnyType},
-    StackType{.kind = Kind::Fixed, .name = "Stack", .element = &AnyType},
-    BuilderType{.kind = Kind::Fixed, .name = "StringBuilder", .element = &AnyType},
-    RandomType{.kind = Kind::Fixed, .name = "Random", .element = &AnyType};
+const Type DictionaryType{Kind::Void, "Dictionary"};
+const Type CollectionType{.kind = Kind::Fixed, .name = "Collection", .element = &AnyType, .low = 1};
 
 Collection* DictionaryIn(Slot value) {
     auto* const found = As<Collection>(value);
-    return found && (found->type == &DictionaryType || found->type == &PairsType) ? found : nullptr;
+    return found && found->type == &DictionaryType ? found : nullptr;
 }
 // Dictionary.CompareMode = vbTextCompare: capitals don't count in its keys.
 Collection::Entry* EntryIn(Collection& dictionary, Slot key) {
@@ -73,19 +67,6 @@ Slot ListOf(Heap& heap, const Collection& dictionary, bool keys) {
         if (!entry.gone) list->slots.push_back(keys ? entry.key : entry.value);
     return AnyObject(list);
 }
-Slot PairsOf(Heap& heap, const Collection& dictionary) {
-    Items* const list = heap.NewItems(&AnyArrayType, 0);
-    heap.Grow(list, dictionary.Count() * sizeof(Slot));
-    for (const Collection::Entry& entry : dictionary.entries) {
-        if (entry.gone) continue;
-        Map* const pair = heap.NewMap();
-        pair->Put(heap, "key", entry.key);
-        pair->Put(heap, "value", entry.value);
-        list->slots.push_back(AnyObject(pair));
-    }
-    return AnyObject(list);
-}
-
 bool OfDictionary(Call& call, size_t count, std::string_view name) {
     Collection& self = *DictionaryIn(call.args[0]);
     const Slot key = count ? call.args[1] : Empty;
@@ -108,8 +89,6 @@ bool OfDictionary(Call& call, size_t count, std::string_view name) {
         const Collection::Entry* const entry = EntryIn(self, key);
         if (entry)
             self.Delete(entry->key);
-        else if (self.type == &PairsType)
-            result = AnyBool(false, true);
         else
             throw Error(Cause::Range, "There is no '" + ToText(key) + "' in this dictionary");
     } else if (name == "removeall" || name == "clear") {
@@ -155,101 +134,11 @@ bool OfCollection(Call& call, size_t count, std::string_view name) {
     return true;
 }
 
-// List, Queue and Stack count from 0. The last two take their elements from one end.
-bool OfList(Call& call, size_t count, std::string_view name) {
-    Items& self = *As<Items>(call.args[0]);
-    std::vector<Slot>& slots = self.slots;
-    Slot& result = call.args[0];
-    const Slot value = count ? call.args[1] : Empty;
-    const auto place = [&](Slot index, size_t end) {
-        const int64_t at = Rounded(NumberIn(index));
-        if (at < 0 || size_t(at) >= end)
-            throw Error(Cause::Range, "The position " + std::to_string(at) + " is outside this list of " +
-                                          std::to_string(slots.size()));
-        return slots.begin() + at;
-    };
-    const auto found = [&] {
-        return std::find_if(slots.begin(), slots.end(), [&](Slot slot) { return EqualAny(slot, value, false); });
-    };
-    if (name == "add" || name == "enqueue" || name == "push") {
-        if (!count) throw Error("'" + std::string(name) + "' needs a value");
-        call.heap.Grow(&self, sizeof(Slot));
-        slots.push_back(value);
-    } else if (name == "dequeue" || name == "pop" || name == "peek") {
-        if (slots.empty()) throw Error(Cause::Range, "This " + self.type->name + " is empty");
-        const auto at = self.type == &StackType ? slots.end() - 1 : slots.begin();
-        result = *at;
-        if (name != "peek") slots.erase(at);
-    } else if (name == "addrange") {
-        FillInBasic(call.heap, result, value);
-    } else if (name == "insert" && count == 2) {
-        const auto at = place(value, slots.size() + 1);
-        const int64_t index = at - slots.begin();
-        call.heap.Grow(&self, sizeof(Slot));
-        slots.insert(slots.begin() + index, call.args[2]);
-    } else if (name == "removeat") {
-        slots.erase(place(value, slots.size()));
-    } else if (name == "remove") {
-        const auto at = found();
-        result = AnyBool(at != slots.end(), true);
-        if (at != slots.end()) slots.erase(at);
-    } else if (name == "indexof") {
-        const auto at = found();
-        result = RealSlot(at == slots.end() ? -1 : double(at - slots.begin()));
-    } else if (name == "clear") {
-        slots.clear();
-    } else if (name == "reverse") {
-        std::reverse(slots.begin(), slots.end());
-    } else if (name == "item" && count == 1) {
-        result = *place(value, slots.size());
-    } else {
-        return false;
-    }
-    return true;
-}
-
-bool OfBuilder(Call& call, size_t count, std::string_view name) {
-    Slot& text = As<Items>(call.args[0])->slots[0];
-    const std::string added = count ? ToText(call.args[1]) : "";
-    if (name == "appendformat" && count) {
-        Items* const values = call.heap.NewItems(&AnyArrayType, 0);
-        values->slots.assign(call.args + 2, call.args + 1 + count);
-        text = AnyObject(call.heap.Join({.o = ObjectOf(text)}, InsertInBasic(added, *values)).o);
-    } else if (name == "append" || name == "appendline") {  // can be called one behind the other
-        text = AnyObject(call.heap.Join({.o = ObjectOf(text)}, added + (name == "append" ? "" : "\r\n")).o);
-    } else if (name == "tostring") {
-        call.args[0] = text;
-    } else if (name == "length") {
-        call.args[0] = RealSlot(double(Letters({.o = ObjectOf(text)})));
-    } else if (name == "clear") {
-        text = AnyObject(nullptr);
-    } else {
-        return false;
-    }
-    return true;
-}
-
-bool OfRandom(Call& call, size_t count, std::string_view name) {
-    if (name == "nextdouble") {
-        call.args[0] = RealSlot(RandomNumber());
-        return true;
-    }
-    if (name != "next") return false;
-    const double low = count > 1 ? NumberIn(call.args[1]) : 0, high = count ? NumberIn(call.args[count]) : 2147483647;
-    call.args[0] = RealSlot(std::floor(low + RandomNumber() * (high - low)));
-    return true;
-}
-
 }  // namespace
 
 bool CallListMethod(Call& call, size_t count, std::string_view name) {
     if (DictionaryIn(call.args[0])) return OfDictionary(call, count, name);
-    const auto* const items = As<Items>(call.args[0]);
-    const Type* const type = items ? items->type : nullptr;
-    if (type == &CollectionType) return OfCollection(call, count, name);
-    if (type == &BuilderType) return OfBuilder(call, count, name);
-    if (type == &RandomType) return OfRandom(call, count, name);
-    return (type == &ListType || type == &QueueType || type == &StackType) && OfList(call, count, name);
+    return CollectionIn(call.args[0]) && OfCollection(call, count, name);
 }
 
 const Slot* ElementInBasic(Slot list, Slot index) {
@@ -271,40 +160,16 @@ bool StoreInDictionary(Heap& heap, Slot list, Slot index, Slot value) {
 
 Slot KeysInBasic(Heap& heap, Slot list) {
     const Collection* const dictionary = DictionaryIn(list);
-    if (!dictionary) return list;
-    return dictionary->type == &PairsType ? PairsOf(heap, *dictionary) : ListOf(heap, *dictionary, true);
+    return dictionary ? ListOf(heap, *dictionary, true) : list;
 }
 
-// From {1, 2, 3}, or {{"a", 1}, {"b", 2}} for a dictionary.
-void FillInBasic(Heap& heap, Slot list, Slot values) {
-    const std::vector<Slot> given = [&] {  // they may be those of the list itself
-        const Items& items = ArrayIn(values);
-        std::vector<Slot> all;
-        for (const Slot slot : items.slots) all.push_back(ToAny(slot, items.type->element));
-        return all;
-    }();
-    if (Collection* const dictionary = DictionaryIn(list)) {
-        for (const Slot pair : given) {
-            const Items& both = ArrayIn(pair);
-            if (both.slots.size() != 2) throw Error("A dictionary begins with pairs like {\"a\", 1}");
-            dictionary->Put(heap, both.slots[0], both.slots[1]);
-        }
-        return;
-    }
-    auto* const items = As<Items>(list);
-    if (!items) throw Error("This can't begin with values");
-    heap.Grow(items, given.size() * sizeof(Slot));
-    items->slots.insert(items->slots.end(), given.begin(), given.end());
-}
-
-Slot NewListInBasic(Heap& heap, ListKind kind) {
-    static constexpr const Type* types[] = {&DictionaryType, &PairsType, &CollectionType, &ListType,
-                                            &QueueType,      &StackType, &BuilderType,    &RandomType};
-    const Type* const type = types[size_t(kind)];
-    if (type->element) return AnyObject(heap.NewItems(type, 0));
+Slot NewDictionary(Heap& heap) {
     auto* const made = heap.Make<Collection>(true);
-    made->type = type;
+    made->type = &DictionaryType;
     return AnyObject(made);
+}
+Slot NewCollection(Heap& heap) {
+    return AnyObject(heap.NewItems(&CollectionType, 0));
 }
 
 }  // namespace script

@@ -542,7 +542,6 @@ Generator::Value Generator::CallStatic(const Function& given, const std::vector<
                 Emit(symbol.place == Symbol::Cell ? Op::AddressCell : Op::Move, target, symbol.index);
         } else {
             Value value = EvaluateFor(param.type, *args[first + i - own], int(target));
-            if (value.type == &DateType && function.name == "print") value = Convert(value, &TextType);
             const bool copied = IsCopied(param.type);
             if (param.constant && param.type->kind == Kind::Array && value.type->kind == Kind::Fixed &&
                 !value.type->low && value.type->element == param.type->element)

@@ -131,7 +131,7 @@ void Generator::DeclareClassConstant(Type& type, const Node& node) {
 void Generator::DeclareMethod(Type& type, const Node& node) {
     Function* const function = SignatureOf(node);
     line = node.line;
-    function->module = node.number & Foreign ? "" : module.name;
+    function->module = module.name;
     function->defined = node.kids.back() != nullptr;
     function->owner = &type;
     if (!(node.number & Shared)) {
@@ -223,6 +223,7 @@ void Generator::DeclareBeginnings(Type& type, const Node& node) {
 
 // "procedure TFoo.Draw;"
 void Generator::ImplementMethod(const Node& node) {
+    if (!body->main) Fail("'" + node.owner + "." + node.text + "' can't be written inside another routine");
     const auto found = own.find(node.owner);
     if (found == own.end() || found->second.place != Symbol::TypeName || !found->second.type->details)
         Fail("'" + node.owner + "' is no class of this script");
@@ -333,7 +334,7 @@ Generator::Value Generator::OfClassValue(const Value& given, const Node& node, c
         return OfClass(known, node, args, first);
     }
     const Value object = Emitted(Op::NewOfClass, known, -1, type.reg);
-    if (member) CallStatic(*member->method, args, first, &object);
+    if (member && member->method) CallStatic(*member->method, args, first, &object);
     return object;
 }
 
@@ -377,7 +378,8 @@ Generator::Value Generator::Construct(const Type* type, const std::string& name,
     const Value object = Emitted(Op::NewInstance, type, -1, 0, 0, PointerSlot(type));
     if (const ClassMember* const begin = FindMember(type, "(begin)"))
         CallStatic(*begin->method, {}, 0, &object, nullptr, true);
-    const ClassMember* const member = FindMember(type, name);
+    const ClassMember* member = FindMember(type, name);
+    if (member && (!member->method || !member->method->self)) member = nullptr;  // a field may have this name, too
     if (member && module.language == Language::Pascal && type->details->table[0] && !type->isValue) {
         // What a constructor left half done, the destructor takes away.
         const uint16_t error = NewRegister();

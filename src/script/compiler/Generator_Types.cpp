@@ -47,28 +47,18 @@ const Type* Generator::FindType(Program& program, const Scope* locals, const std
                  {"ansichar", &CharType},
                  {"widechar", &CharType},
                  {"pointer", &AnyType},
-                 {"tdatetime", &RealType},
                  {"pchar", &TextType},
                  {"pansichar", &TextType},
                  {"variant", &AnyType},
                  {"object", &AnyType},
                  // Basic
                  {"decimal", &RealType},
-                 {"date", &DateType},
                  {"sbyte", &Short},
                  {"ushort", &Word},
                  {"uinteger", &Cardinal},
                  {"ulong", &Int64},
                  {"dictionary", &AnyType},
-                 {"hashtable", &AnyType},
-                 {"dictionary of", &AnyType},
-                 {"collection", &AnyType},
-                 {"list", &AnyType},
-                 {"arraylist", &AnyType},
-                 {"queue", &AnyType},
-                 {"stack", &AnyType},
-                 {"stringbuilder", &AnyType},
-                 {"random", &AnyType}};
+                 {"collection", &AnyType}};
     const std::string lower = Lower(name);
     for (const Scope* const scope :
          {locals, const_cast<const Scope*>(&program.globals), const_cast<const Scope*>(&program.host)}) {

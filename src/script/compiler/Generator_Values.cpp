@@ -29,7 +29,6 @@ uint16_t Generator::Reg(const Value& value, int wanted) {
 
 Generator::Value Generator::Convert(Value value, const Type* type, int wanted) {
     const Kind from = value.type->kind, to = type->kind;
-    if (Basic() && value.type == &DateType && to == Kind::Text) return Library("(datetext)", {value});
     if (Basic() && from == Kind::Class && to == Kind::Text) return Convert(Convert(value, &AnyType), type, wanted);
     if (module.language == Language::Pascal && from == Kind::Int && to == Kind::Int) return Wrapped(value, type);
     if (value.type == type || (from == to && from != Kind::Host && from != Kind::Class && from != Kind::ClassOf &&
@@ -308,12 +307,7 @@ Generator::Value Generator::BinaryOf(const std::string& sign, Value a, Value b, 
                             {"<=", Op::LeR},
                             {">", Op::GtR},
                             {">=", Op::GeR}});
-        const bool date = (a.type == &DateType) != (b.type == &DateType) && is({"+", "-"});
-        return Calculated(op,
-                          comparison ? &BoolType
-                          : date     ? &DateType
-                                     : &RealType,
-                          wanted, Convert(a, &RealType), Convert(b, &RealType));
+        return Calculated(op, comparison ? &BoolType : &RealType, wanted, Convert(a, &RealType), Convert(b, &RealType));
     }
     if (x == Kind::Text && y == Kind::Text && (!Loose() || comparison || sign == "+")) {
         const Op op = pick({{"+", Op::Join},

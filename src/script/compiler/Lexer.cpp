@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "script/compiler/Parser.h"
-#include "script/javascript/Pattern.h"
+#include "script/machine/Pattern.h"
 
 namespace script {
 namespace {
@@ -117,18 +117,6 @@ private:
         at++;
     }
 
-    // #3/15/2024 1:30 PM# is read as cdate("3/15/2024 1:30 PM").
-    bool Date() {
-        const size_t end = source.find_first_of("#\"\n", at + 1);
-        if (!IsDigit(Peek()) || end >= source.size() || source[end] != '#') return false;
-        Add(TokenKind::Name, "cdate");
-        Add(TokenKind::Sign, "(");
-        Add(TokenKind::Text, std::string(source.substr(at + 1, end - at - 1)));
-        Add(TokenKind::Sign, ")");
-        at = end + 1;
-        return true;
-    }
-
     // What people are used to from other languages.
     void RefuseForeign() const {
         static constexpr struct {
@@ -156,7 +144,6 @@ private:
 
     void BasicSign() {
         RefuseForeign();
-        if (source[at] == '#' && Date()) return;
         const bool apart = at > 0 && (source[at - 1] == ' ' || source[at - 1] == '\t');
         if (At("$\"")) {
             const size_t first = tokens.size();

@@ -93,9 +93,8 @@ enum FunctionKind : int64_t { PlainFunction, ArrowFunction, MethodFunction, Clas
 // and what is Shared belongs to the class and not to each object. Private is only known inside the class, Protected
 // also in those that inherit from it; Friendly: and to all of the module, as Pascal has it. Overload: others of the
 // same name stand beside it.
-// Foreign: of the library, so its errors are those of the line that calls it.
 constexpr int64_t Virtual = 1, Override = 2, Abstract = 4, Constructor = 8, Destructor = 16, Shared = 32, Private = 64,
-                  Protected = 128, Friendly = 256, Overload = 512, Foreign = 1024;
+                  Protected = 128, Friendly = 256, Overload = 512;
 
 // A class is a TypeName whose type is a ClassType. TypeName: text and entry, the name as it is written; ClassType: the
 // text names the class that it inherits from, or is empty; flag:

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <atomic>
 
-#include "script/Library.h"
+#include "script/machine/Texts.h"
 
 namespace script {
 namespace {
@@ -38,7 +38,6 @@ const Class Classes[] = {{"Object", Standard::Object, NewObjectOf, &ObjectMethod
                          {"Map", Standard::Map, NewMapOf, &MapMethods, &MapStatics},
                          {"Set", Standard::Set, NewSetOf, &SetMethods, &None},
                          {"RegExp", Standard::RegExp, NewExpression, &ExpressionMethods, &ExpressionStatics},
-                         {"Date", Standard::Date, NewMoment, &MomentMethods, &MomentStatics},
                          {"Int8Array", Standard::Int8Array, NewTyped, &None, &TypedStatics},
                          {"Uint8Array", Standard::Uint8Array, NewTyped, &None, &TypedStatics},
                          {"Uint8ClampedArray", Standard::Uint8ClampedArray, NewTyped, &None, &TypedStatics},
@@ -94,14 +93,14 @@ void Begin(Call& call) {
 
 }  // namespace
 
-void RegisterJavaScript(TScriptCompiler& compiler) {
-    RegisterMath(compiler);
-    compiler.RegisterNumber("javascript:NaN", NAN);
-    compiler.RegisterNumber("javascript:Infinity", INFINITY);
-    compiler.RegisterRoutine("procedure Begin(Print: variant);", Direct<&Begin>(), "javascript:(begin)");
+void RegisterJavaScript(Registry& names) {
+    RegisterMath(names);
+    names.RegisterNumber("javascript:NaN", NAN);
+    names.RegisterNumber("javascript:Infinity", INFINITY);
+    names.RegisterRoutine("procedure Begin(Print: variant);", Direct<&Begin>(), "javascript:(begin)");
     ForEachGlobal([&](const auto& one, size_t index) {
         if (index >= FirstFreeGlobal) throw Error("There is no place for so many standard objects");
-        compiler.RegisterGlobal("javascript:" + std::string(one.name), index);
+        names.RegisterGlobal("javascript:" + std::string(one.name), index);
     });
 }
 
@@ -129,8 +128,6 @@ Standard ClassOf(const Object& object) {
             return Standard::RegExp;
         case ObjectForm::Paused:
             return Standard::Generator;
-        case ObjectForm::Moment:
-            return Standard::Date;
         case ObjectForm::Items:
             if (IsTyped(object.type)) return TypedClass(object.type);
             return object.type->element ? Standard::Array : Standard::Object;

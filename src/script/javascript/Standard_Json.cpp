@@ -365,9 +365,6 @@ string Inside(const Task& task, Slot value, int depth) {
     const auto* const map = As<Map>(value);
     const bool error = map && const_cast<Map*>(map)->Find("message");
     if (!IsObject(value) || As<Expression>(value) || error) return task.machine.TextOf(value);
-    if (const auto* const moment = As<Moment>(value))
-        return moment->time == moment->time ? task.machine.TextOf(task.Ask(task.Get(value, "toISOString"), {}, value))
-                                            : "Invalid Date";
     return Members(task, value, depth);
 }
 

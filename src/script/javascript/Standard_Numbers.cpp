@@ -3,7 +3,7 @@
 #include <charconv>
 
 #include "script/javascript/Standard.h"
-#include "script/Library.h"
+#include "script/machine/Texts.h"
 
 namespace script {
 namespace {
@@ -347,14 +347,14 @@ Slot NewBooleanOf(Task& task) {
     return AnyBool(Truth(task.Arg(0)));
 }
 
-void RegisterMath(TScriptCompiler& compiler) {
+void RegisterMath(Registry& names) {
     for (const MathFunction& function : MathTable) {
         const string header = "function " + string(function.name) + (function.params == 1 ? "(x" : "(x, y");
-        compiler.RegisterRoutine((header + ": double): double;").c_str(), {function.typed, Kind::Void, nullptr, 0},
-                                 ("math." + string(function.name)).c_str());
+        names.RegisterRoutine((header + ": double): double;").c_str(), {function.typed, Kind::Void, nullptr, 0},
+                              ("math." + string(function.name)).c_str());
     }
-    for (const auto& [name, value] : MathNumbers) compiler.RegisterNumber("math." + Cased(name, false), value);
-    compiler.RegisterAlias("math.random", "random");
+    for (const auto& [name, value] : MathNumbers) names.RegisterNumber("math." + Cased(name, false), value);
+    names.RegisterAlias("math.random", "random");
 }
 
 void FillMath(const Maker& make, Map& math) {

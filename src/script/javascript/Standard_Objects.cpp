@@ -241,7 +241,6 @@ Slot KindText(Task& task) {
     if (Tag(self) == TagNone) name = self.bits == Null.bits ? "Null" : "Undefined";
     if (IsText(self)) name = "String";
     if (As<Closure>(self)) name = "Function";
-    if (As<Moment>(self)) name = "Date";
     if (As<Expression>(self)) name = "RegExp";
     if (const auto* const collection = As<Collection>(self)) name = collection->pairs ? "Map" : "Set";
     if (const auto* const items = As<Items>(self); items && items->type->element)
@@ -298,7 +297,6 @@ Slot CopyOf(const Task& task, Slot value, Items* keeper, Copies& copies) {
             As<Items>(made)->slots[i] = CopyOf(task, items->slots[i], keeper, copies);
         return made;
     }
-    if (const auto* const moment = As<Moment>(value)) return keep(task.heap.Make<Moment>(moment->time));
     if (const auto* const collection = As<Collection>(value)) {
         auto* const to = task.heap.Make<Collection>(collection->pairs);
         const Slot made = keep(to);

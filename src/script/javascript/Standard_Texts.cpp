@@ -3,7 +3,7 @@
 #include <charconv>
 
 #include "script/javascript/Standard.h"
-#include "script/Library.h"
+#include "script/machine/Texts.h"
 #include "vcl/SysUtils.h"
 #include "vcl/Windows.h"
 

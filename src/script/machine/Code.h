@@ -3,7 +3,7 @@
 // by the compiler. A called function's registers begin at its first argument; the result takes that one's place.
 #include <map>
 
-#include "script/Host.h"
+#include "script/machine/Host.h"
 
 namespace script {
 
@@ -235,7 +235,6 @@ enum class Standard : uint8_t {
     Map,
     Set,
     RegExp,
-    Date,
     Iterator,
     Generator,
     Typed,  // what the following share
@@ -282,7 +281,8 @@ struct Function {
     size_t registers = 1;
     std::vector<uint16_t> captured;  // registers of the function around it
     NativeRoutine native;
-    bool frees = false;          // the object that it is called for
+    bool frees = false;          // the object that it is called for, when the script has made it
+    bool makes = false;          // a constructor of the host, or a routine of no class: its object is the script's
     std::string library, entry;  // entry: the name as it is written, or that in the DLL
     mutable void* address = nullptr;
     bool defined = false;

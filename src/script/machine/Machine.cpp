@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "vcl/Windows.h"
+
 namespace script {
 
 static constexpr size_t DeepestCall = 50000;
@@ -18,6 +20,7 @@ void Machine::Run(const Function& main) {
     used = nullptr;
     running = nullptr;
     fuel = 100000;
+    asked = GetTickCount();
     std::fill(stack.get() + Globals, stack.get() + std::max(Globals, main.registers), Slot{});
     frames.push_back({&main, main.code.data(), stack.get()});
     Execute();
@@ -143,12 +146,20 @@ Slot Machine::MakeError(const Error& error) {
 }
 
 void Machine::Poll(Slot* base) {
-    if (heap.WantsCleaning()) heap.Clean(stack.get(), base + frames.back().function->registers);
+    if (heap.WantsCleaning()) Clean(base);
     if (fuel <= 0) AskHost();
+}
+
+// End: behind the last value that somebody may know.
+void Machine::Clean(const Slot* end) {
+    const Frame& frame = frames.back();
+    heap.Clean(stack.get(), std::max({end, static_cast<const Slot*>(frame.base + frame.function->registers),
+                                      static_cast<const Slot*>(used)}));
 }
 
 void Machine::AskHost() {
     fuel = 100000;
+    asked = GetTickCount();
     if (!onPoll) return;
     try {
         onPoll();
@@ -175,16 +186,18 @@ void Machine::Enter(const Function& function, const Instruction*& at, Slot*& bas
 }
 
 void Machine::CallNative(const Function& function, Slot* args, Slot self, bool creates) {
+    if (heap.WantsCleaning()) Clean(args + function.params.size() + 1);
     void* const freed = function.frees ? objects.Get(args[0].i) : nullptr;
     Call call{args, heap, objects, *this, self, creates};
     if (function.frees) {
-        if (!freed) return;
+        if (!freed || !objects.IsMade(args[0].i)) return;
         function.native.run(call);
         objects.Forget(freed);
         return;
     }
     function.native.run(call);
-    if (function.result->kind == Kind::Host) args[0].i = objects.Find(args[0].p, function.result->host);
+    if (function.result->kind == Kind::Host) args[0].i = objects.Find(args[0].p, function.result->host, function.makes);
+    if (GetTickCount() - asked > 50) fuel = 0;  // a slow routine is no reason to keep the host waiting
 }
 
 Slot Machine::CheckedFromAny(Slot value, const Type* type) {

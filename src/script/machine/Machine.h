@@ -136,6 +136,7 @@ private:
     void SetElement(Slot object, Slot index, Slot value);
     Slot MakeError(const Error& error);
     void Poll(Slot* base);
+    void Clean(const Slot* end);
     void AskHost();
 
     Heap& heap;
@@ -143,19 +144,13 @@ private:
     std::unique_ptr<Slot[]> stack;
     std::vector<Frame> frames;
     std::vector<Handler> handlers;
-    int fuel = 0;
+    int fuel = 0;                      // steps until the host is asked again
+    uint32_t asked = 0;                // when it was, in milliseconds
     uintptr_t outermost = 0;           // where the thread's stack was when the script began
     struct Paused* running = nullptr;  // the innermost generator at work
     Slot* used = nullptr;              // where the values of the innermost native routine end
     std::deque<Function> natives;
     std::map<std::string, std::shared_ptr<const class Pattern>> patterns;
 };
-
-// Basic: raises when it is none.
-double NumberIn(Slot value);
-// What Basic's "Err" is.
-Slot NewErr(Heap& heap, int64_t number, std::string_view description, std::string_view source);
-// The methods of texts and arrays in Basic: args[0] is the object and makes room for the result; names in lower case.
-bool CallBasicMethod(Call& call, size_t count, std::string_view name);
 
 }  // namespace script

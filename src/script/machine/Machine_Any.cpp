@@ -1,7 +1,7 @@
 // Members, elements and methods of values that say themselves what they are.
 #include <cmath>
 
-#include "script/javascript/Standard.h"
+#include "script/machine/Objects.h"
 
 namespace script {
 namespace {

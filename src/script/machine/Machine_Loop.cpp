@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "script/machine/Machine.h"
+#include "script/machine/Texts.h"
 
 namespace script {
 namespace {
@@ -305,9 +306,13 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
             }
 
                 ONE(New, heap.Default(static_cast<const Type*>(i.k.p)))
-                ONE(CopyValue, heap.Copy(B, static_cast<const Type*>(i.k.p), i.c))
+            case Op::CopyValue:
+                if (heap.WantsCleaning()) Poll(R);
+                A = heap.Copy(B, static_cast<const Type*>(i.k.p), i.c);
+                break;
                 ONE(Length, IntSlot(int64_t(i.c ? Letters(B) : B.o ? static_cast<Items*>(B.o)->slots.size() : 0)))
             case Op::OpenArray: {
+                if (heap.WantsCleaning()) Poll(R);
                 const Items& from = ItemsOf(B);
                 Items* const to = heap.NewItems(static_cast<const Type*>(i.k.p), from.slots.size());
                 for (size_t n = 0; n < to->slots.size(); n++)
@@ -319,6 +324,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 heap.CopyInto(A, B, static_cast<const Type*>(i.k.p));
                 break;
             case Op::SetLength: {
+                if (heap.WantsCleaning()) Poll(R);
                 const Type* const type = static_cast<const Type*>(i.k.p);
                 const int64_t length = B.i;
                 if (length < 0 || length > int64_t(1) << 32) throw Error("An array can't have this length");

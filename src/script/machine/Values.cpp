@@ -5,7 +5,7 @@
 #include <cmath>
 #include <cstring>
 
-#include "script/javascript/Standard.h"
+#include "script/machine/Code.h"
 
 namespace script {
 
@@ -13,7 +13,7 @@ const Type VoidType{Kind::Void, "nothing"}, IntType{.kind = Kind::Int, .name = "
     RealType{Kind::Real, "real"}, BoolType{Kind::Bool, "boolean"}, TextType{Kind::Text, "string"},
     CharType{Kind::Text, "char"}, SetType{Kind::Set, "set"}, AnyType{Kind::Any, "variant"}, NilType{Kind::Nil, "nil"},
     AnyArrayType{Kind::Array, "array", &AnyType}, FreedType{Kind::Class, "freed object"},
-    BasicBoolType{Kind::Bool, "boolean"}, DateType{Kind::Real, "date"};
+    BasicBoolType{Kind::Bool, "boolean"};
 
 bool Inherits(const Type* type, const Type* base) {
     while (type && type != base) type = type->details ? type->details->base : nullptr;
@@ -319,7 +319,8 @@ void Heap::Clean(const Slot* begin, const Slot* end) {
             Delete(object);
         }
     }
-    Threshold = std::max(Least, Used * 2);
+    // Long before it is full: what is refused then is really needed.
+    Threshold = std::max(Least, std::min(Used * 2, Used + (Limit - std::min(Used, Limit)) / 2));
 }
 
 // ---- Any
@@ -482,7 +483,6 @@ double ToNumber(Slot any) {
     if (IsNumber(any)) return any.d;
     if (Tag(any) == TagBool) return any.bits & 2 ? -double(any.bits & 1) : double(any.bits & 1);
     if (any.bits == Null.bits || any.bits == Empty.bits) return 0;
-    if (const auto* const moment = As<Moment>(any)) return moment->time;
     if (!IsText(any)) return NAN;
     std::string_view text = View({.o = ObjectOf(any)});
     while (!text.empty() && uint8_t(text.front()) <= ' ') text.remove_prefix(1);

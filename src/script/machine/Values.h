@@ -80,8 +80,7 @@ struct Type {
 };
 extern const Type VoidType, IntType, RealType, BoolType, TextType, CharType, SetType, AnyType, NilType, AnyArrayType,
     FreedType,      // of objects that are freed
-    BasicBoolType,  // is written "True" and counts as -1
-    DateType;       // Basic: a real number that is written as a date
+    BasicBoolType;  // is written "True" and counts as -1
 
 // Variables of these types have their contents to themselves.
 inline bool IsCopied(const Type* type) {
@@ -101,7 +100,7 @@ struct Error : std::runtime_error {
     Slot value{};         // what the script threw, of the type Any; 0: make an object from the message
 };
 
-enum class ObjectForm : uint8_t { Text, Items, Map, Closure, Collection, Expression, Moment, Paused, TextRoom };
+enum class ObjectForm : uint8_t { Text, Items, Map, Closure, Collection, Expression, Paused, TextRoom };
 struct Object {
     explicit Object(ObjectForm form) : form(form) {}
     virtual ~Object() = default;

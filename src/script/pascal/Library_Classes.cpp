@@ -1,7 +1,7 @@
 // The classes that users of Pascal know, in Pascal.
 #include <algorithm>
 
-#include "script/Library.h"
+#include "script/pascal/Library_Pascal.h"
 
 namespace script {
 
@@ -43,10 +43,6 @@ type
   ERangeError = class(EIntError);
   EZeroDivide = class(EMathError);
 
-function Now: TDateTime;
-begin
-  Result := Date + SecondsToday / 86400;
-end;
 procedure Abort;
 begin
   raise EAbort.Create('The script has ended itself');

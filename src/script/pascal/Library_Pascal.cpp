@@ -3,9 +3,9 @@
 #include <chrono>
 #include <cmath>
 
-#include "script/basic/Library_Basic.h"
-#include "script/Library.h"
 #include "script/machine/Machine.h"
+#include "script/machine/Texts.h"
+#include "script/pascal/Library_Pascal.h"
 
 namespace script {
 namespace {
@@ -247,7 +247,7 @@ int64_t WrongAt(string_view text, bool whole) {
     return good + 1;
 }
 
-// ---- Arrays and dates
+// ---- Arrays
 
 void CopyArray(Call& call) {
     const auto* const from = As<Items>(call.args[0]);
@@ -279,18 +279,6 @@ void Splice(Call& call) {
     call.args[0] = AnyObject(to);
 }
 
-void SortValues(Call& call) {
-    auto* const items = As<Items>(call.args[0]);
-    if (!items) return;
-    const Type* const type = items->type->element;
-    const auto before = [&](Slot a, Slot b) {
-        if (type->kind == Kind::Real) return a.d < b.d || (b.d != b.d && a.d == a.d);
-        return type->kind == Kind::Text ? View(a) < View(b) : a.i < b.i;
-    };
-    if (!type || type->kind > Kind::Text) throw Error("'Sort' needs a function that compares these values");
-    std::stable_sort(items->slots.begin(), items->slots.end(), before);
-}
-
 enum Summary { Sum, Mean, Largest, Smallest, Deviation };
 template <Summary Kind>
 void Summarized(Call& call) {
@@ -311,49 +299,6 @@ void Summarized(Call& call) {
         result = count < 2 ? 0 : std::sqrt(squares / double(count - 1));
     }
     call.args[0].d = result;
-}
-
-// 'yyyy-mm-dd hh:nn:ss'; a letter counts the digits, and texts may stand in quotes.
-string DateText(string_view pattern, double value) {
-    static constexpr const char* months[] = {"January", "February", "March",     "April",   "May",      "June",
-                                             "July",    "August",   "September", "October", "November", "December"};
-    static constexpr const char* days[] = {"Sunday",   "Monday", "Tuesday", "Wednesday",
-                                           "Thursday", "Friday", "Saturday"};
-    const BasicDate date = DateOf(value);
-    string text;
-    bool hours = false;
-    for (size_t at = 0; at < pattern.size();) {
-        const char c = char(pattern[at] | 32);
-        if (pattern[at] == '\'' || pattern[at] == '"') {
-            const size_t end = std::min(pattern.find(pattern[at], at + 1), pattern.size());
-            text += pattern.substr(at + 1, end - at - 1);
-            at = end + 1;
-            continue;
-        }
-        size_t count = 1;
-        while (at + count < pattern.size() && (pattern[at + count] | 32) == c) count++;
-        const auto number = [&](int n) {
-            if (count > 1 && n < 10) text += '0';
-            text += std::to_string(n);
-        };
-        if (c == 'y')
-            text += count > 2 ? std::to_string(date.year) : std::to_string(date.year % 100 + 100).substr(1);
-        else if (c == 'm' && count > 2)
-            text += string(months[(date.month + 11) % 12]).substr(0, count == 3 ? 3 : string::npos);
-        else if (c == 'd' && count > 2)
-            text += string(days[date.weekday % 7]).substr(0, count == 3 ? 3 : string::npos);
-        else if (c == 'm')
-            number(hours ? date.minute : date.month);
-        else if (string_view("dhns").find(c) != string_view::npos)
-            number(c == 'd' ? date.day : c == 'h' ? date.hour : c == 'n' ? date.minute : date.second);
-        else if (c == 'z')
-            text += std::to_string(int64_t(std::floor(value * 86400000 + 0.5)) % 1000 + 1000).substr(1);
-        else
-            text += pattern.substr(at, count);
-        if (isalpha(uint8_t(c))) hours = c == 'h';
-        at += count;
-    }
-    return text;
 }
 
 double RoundedTo(double value, int64_t digits) {
@@ -383,14 +328,14 @@ int64_t Compare(T a, T b) {
 
 }  // namespace
 
-void RegisterPascal(TScriptCompiler& compiler) {
+void RegisterPascal(Registry& names) {
     const auto add = [&](const string& header, const NativeRoutine& routine) {
         const size_t start = header.find(' ') + 1;
         const string name = header.substr(start, header.find_first_of("(:;", start) - start);
-        compiler.RegisterRoutine(header.c_str(), routine, ("pascal:" + Cased(name, false)).c_str());
+        names.RegisterRoutine(header.c_str(), routine, ("pascal:" + Cased(name, false)).c_str());
     };
     const auto hidden = [&](const char* name, const char* header, const NativeRoutine& routine) {
-        compiler.RegisterRoutine(header, routine, name);
+        names.RegisterRoutine(header, routine, name);
     };
     hidden("(wide)", "function Wide(Value: variant; Width, Digits: integer): string;", Native<&WrittenWide>());
     hidden("(wrongat)", "function WrongAt(s: string; Whole: boolean): integer;", Native<&WrongAt>());
@@ -405,9 +350,9 @@ void RegisterPascal(TScriptCompiler& compiler) {
     add("function FloatToStr(Value: extended): string;", Native<&FloatText>());
     add("function FloatToStrF(Value: extended; Format, Precision, Digits: integer): string;", Native<&FloatToStrF>());
     add("function FormatFloat(Pattern: string; Value: extended): string;",
-        Native<[](string_view pattern, double value) { return FormatInBasic(RealSlot(value), pattern); }>());
+        Native<[](string_view pattern, double value) { return FormatValue(RealSlot(value), pattern); }>());
     for (const char* const name : {"ffGeneral", "ffExponent", "ffFixed", "ffNumber", "ffCurrency"})
-        compiler.RegisterConstant(0, name, string_view("GEFNC").find(name[2]));
+        names.RegisterConstant(name, string_view("GEFNC").find(name[2]));
     add("function BoolToStr(Value: boolean; UseText: boolean = false): string;",
         Native<[](bool value, bool text) { return string(text    ? value ? "True" : "False"
                                                          : value ? "-1"
@@ -463,9 +408,9 @@ void RegisterPascal(TScriptCompiler& compiler) {
         }>());
     add("function MidStr(s: string; Index, Count: integer): string;", Native<&Part>());
     add("function StringReplace(s, What, ByWhat: string): string;", Native<&Replaced>());
-    compiler.RegisterSetType("TReplaceFlags");
-    compiler.RegisterConstant(0, "rfReplaceAll", 0);
-    compiler.RegisterConstant(0, "rfIgnoreCase", 1);
+    names.RegisterSetType("TReplaceFlags");
+    names.RegisterConstant("rfReplaceAll", 0);
+    names.RegisterConstant("rfIgnoreCase", 1);
     add("function StringReplace(s, What, ByWhat: string; Flags: TReplaceFlags): string; overload;",
         Direct<&ReplaceWith>());
 
@@ -478,13 +423,8 @@ void RegisterPascal(TScriptCompiler& compiler) {
             return string(path.substr(0, path.size() - Extension(path).size())).append(extension);
         }>());
 
-    add("procedure SortValues(Values: variant);", Direct<&SortValues>());
     add("function VarToStr(Value: variant): string;",
         Native<[](Slot value) { return Tag(value) == TagNone ? string() : ToText(value); }>());
-    add("function VarSameValue(a, b: variant): boolean;",
-        Native<[](Slot a, Slot b) { return EqualAny(a, b, true); }>());
-    add("function NewNamedValues: variant;",
-        Direct<[](Call& call) { call.args[0] = AnyObject(call.heap.NewMap()); }>());
     add("function InRange(Value, Low, High: integer): boolean;", Native<&IsWithin<int64_t>>());
     add("function InRange(Value, Low, High: double): boolean; overload;", Native<&IsWithin<double>>());
     add("function EnsureRange(Value, Low, High: integer): integer;", Native<&Within<int64_t>>());
@@ -540,24 +480,11 @@ void RegisterPascal(TScriptCompiler& compiler) {
             halt.stops = halt.wanted = true;
             throw halt;
         }>());
-    compiler.RegisterAlias("pascal:secondstoday", "basic:timer");
     add("function GetTickCount: integer;", Native<[] {
             return int64_t(std::chrono::duration_cast<std::chrono::milliseconds>(
                                std::chrono::steady_clock::now().time_since_epoch())
                                .count());
         }>());
-    compiler.RegisterAlias("pascal:dateserial", "basic:dateserial");
-    for (const char* const name : {"date", "time"})
-        compiler.RegisterAlias(string("pascal:") + name, string("basic:") + name);
-    for (const char* const name : {"year", "month", "day", "hour", "minute", "second"})
-        compiler.RegisterAlias("pascal:" + string(name) + "of", string("basic:") + name);
-    add("function FormatDateTime(Pattern: string; Value: double): string;", Native<&DateText>());
-    add("function DateToStr(Value: double): string;",
-        Native<[](double value) { return DateText("yyyy-mm-dd", value); }>());
-    add("function TimeToStr(Value: double): string;",
-        Native<[](double value) { return DateText("hh:nn:ss", value); }>());
-    add("function DateTimeToStr(Value: double): string;",
-        Native<[](double value) { return DateText("yyyy-mm-dd hh:nn:ss", value); }>());
 }
 
 }  // namespace script

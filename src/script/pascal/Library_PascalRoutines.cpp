@@ -1,70 +1,12 @@
-// More of Pascal's library that is easiest to say in Pascal: dates in parts, lists of texts, and the methods that texts
+// More of Pascal's library that is easiest to say in Pascal: lists of texts, and the methods that texts
 // and numbers have in newer Pascal: s.ToUpper is TextToUpper(s). Their positions count from 0.
-#include "script/Library.h"
+#include "script/pascal/Library_Pascal.h"
 
 namespace script {
 
 const std::string_view PascalRoutines = R"(
 const
   sLineBreak = #13#10;
-function EncodeDate(Year, Month, Day: integer): TDateTime;
-begin
-  Result := DateSerial(Year, Month, Day);
-  if (YearOf(Result) <> Year) or (MonthOf(Result) <> Month) or (DayOf(Result) <> Day) then
-    raise EConvertError.Create('There is no such date');
-end;
-function EncodeTime(Hour, Minute, Second, MilliSecond: integer): TDateTime;
-begin
-  Result := (Hour * 3600 + Minute * 60 + Second + MilliSecond / 1000) / 86400;
-end;
-procedure DecodeDate(Date: TDateTime; var Year, Month, Day: integer);
-begin
-  Year := YearOf(Date);
-  Month := MonthOf(Date);
-  Day := DayOf(Date);
-end;
-procedure DecodeTime(Time: TDateTime; var Hour, Minute, Second, MilliSecond: integer);
-var
-  Left: integer;
-begin
-  Left := Round(Frac(Time) * 86400000);
-  Hour := Left div 3600000 mod 24;
-  Minute := Left div 60000 mod 60;
-  Second := Left div 1000 mod 60;
-  MilliSecond := Left mod 1000;
-end;
-function DayOfWeek(Date: TDateTime): integer;
-begin
-  Result := (Floor(Date) + 6) mod 7 + 1;
-end;
-function DaysBetween(A, B: TDateTime): integer;
-begin
-  Result := Trunc(Abs(A - B));
-end;
-function DayOfTheWeek(Date: TDateTime): integer;
-begin
-  Result := (Floor(Date) + 5) mod 7 + 1;
-end;
-function IsLeapYear(Year: integer): boolean;
-begin
-  Result := MonthOf(DateSerial(Year, 2, 29)) = 2;
-end;
-function DaysInAMonth(Year, Month: integer): integer;
-begin
-  Result := DayOf(DateSerial(Year, Month + 1, 0));
-end;
-function IncMonth(Date: TDateTime; Count: integer = 1): TDateTime;
-var
-  First: TDateTime;
-begin
-  First := DateSerial(YearOf(Date), MonthOf(Date) + Count, 1);
-  Result := First + Min(DayOf(Date), DaysInAMonth(YearOf(First), MonthOf(First))) - 1 + Frac(Date);
-end;
-function IncDay(Date: TDateTime; Count: integer = 1): TDateTime;
-begin
-  Result := Date + Count;
-end;
-
 function CharInSet(Letter: char; const Letters: set of char): boolean;
 begin
   Result := Letter in Letters;

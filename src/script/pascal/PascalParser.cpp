@@ -1,6 +1,6 @@
 #include "script/pascal/PascalParser.h"
 
-#include "script/Library.h"
+#include "script/pascal/Library_Pascal.h"
 
 namespace script {
 
@@ -310,7 +310,6 @@ Node* PascalParser::Variable() {
     }
     // "Result" under its old name: "Sum.X := 1"
     if (node->text == function && (Is(".") || Is("[") || Is("^"))) node->text = "result";
-    if (Is("<") && !GenericSource(node->text).empty()) node->text = Generic(node->text);
     for (size_t i = renamed.size(); i--;)
         if (renamed[i].first == node->text) {
             node->text = renamed[i].second;

@@ -33,7 +33,6 @@ private:
     // Types
     Node* Type();
     Node* Range();
-    std::string Generic(const std::string& name);  // "TList<integer>": the name of the class that is made for it
     void Fields(Node* type, std::string_view end);
     void Member(Node* type, int64_t& access);
     Node* Interface();
@@ -74,7 +73,6 @@ private:
     std::set<std::string> units{"system"};  // of the library, as the script names them
     std::string function;                   // the one that is read
     bool inInterface = false;
-    std::set<std::string> made;  // of generic classes
     std::vector<Node*> inlined;  // those of the routine that is read
     std::vector<std::pair<std::string, std::string>> renamed;
 };

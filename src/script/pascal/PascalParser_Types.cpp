@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "script/Library.h"
+#include "script/pascal/Library_Pascal.h"
 #include "script/pascal/PascalParser.h"
 
 namespace script {
@@ -59,7 +59,6 @@ Node* PascalParser::Type() {
             Expect(">");
             return New(Form::ArrayType, {element});
         }
-        if (Is("<")) named->text = Generic(named->text);
         if (named->text == "string" && Accept("[")) {  // its longest length doesn't matter here
             Sum();
             Expect("]");
@@ -222,46 +221,6 @@ Node* PascalParser::RoutineType() {
     }
     type->kids.push_back(nullptr);
     return type;
-}
-
-std::string PascalParser::Generic(const std::string& name) {
-    const std::string source = GenericSource(name);
-    if (source.empty()) Fail("'" + name + "' is no class that takes types");
-    Expect("<");
-    std::vector<std::string> types;
-    do {
-        Node* type = Type();
-        if (type->form != Form::NamedType) {  // needs a name
-            Node* const declared = New(Form::TypeName, {}, "(type " + std::to_string(module.nodes.size()) + ")");
-            declared->type = type;
-            module.root->kids.push_back(declared);
-            type = declared;
-        }
-        types.push_back(type->text);
-    } while (Accept(","));
-    Expect(">");
-    const bool dictionary = name == "tdictionary" || name == "tpair";
-    if (types.size() != (dictionary ? 2 : 1)) Fail("'" + name + "' needs " + (dictionary ? "two types" : "one type"));
-    const std::string rest = "<" + types[0] + (dictionary ? "," + types[1] : "") + ">";
-    const std::string self = (name == "tpair" ? "tdictionary" : name) + rest;
-    if (made.insert(self).second) {
-        const std::pair<std::string_view, std::string> names[] = {
-            {"tself", self}, {"titem", types.back()}, {"tkey", types[0]}, {"tpairof", "tpair" + rest}};
-        std::vector<Token> written = ReadTokens(source, Language::Pascal);
-        for (Token& token : written) {
-            token.line = now->line;
-            for (const auto& [from, to] : names)
-                if (token.kind == TokenKind::Name && token.text == from) token.text = token.written = to;
-        }
-        Node* const root = module.root;
-        const size_t first = root->kids.size();
-        PascalParser parser(module, std::move(written));
-        while (parser.now->kind != TokenKind::End) parser.Declaration(root);
-        for (size_t i = first; i < root->kids.size(); i++)
-            if (root->kids[i]->form == Form::TypeName)
-                for (Node* const member : root->kids[i]->type->kids) member->number |= Foreign;
-    }
-    return name == "tpair" ? "tpair" + rest : self;
 }
 
 Node* PascalParser::Range() {

@@ -31,20 +31,23 @@ struct HostClass {
 // The host objects that the script has met. A script that still has one which is gone gets an error, never the memory.
 class HostObjects {
 public:
-    int64_t Find(void* object, const HostClass* type);  // its number; 0 for none
+    // Its number; 0 for none. Made: by the script, which may free it; all others belong to the host.
+    int64_t Find(void* object, const HostClass* type, bool made = false);
     void* Get(int64_t id) const {
         if (id && !entries[size_t(id)].object) throw Error("This object has been freed already");
         return entries[size_t(id)].object;
     }
     const HostClass* ClassOf(int64_t id) const { return entries[size_t(id)].type; }
+    bool IsMade(int64_t id) const { return entries[size_t(id)].made; }
     void Forget(void* object);
 
 private:
     struct Entry {
         void* object;
         const HostClass* type;
+        bool made;
     };
-    std::vector<Entry> entries{{nullptr, nullptr}};
+    std::vector<Entry> entries{{nullptr, nullptr, false}};
     std::unordered_multimap<void*, int64_t> numbers;
 };
 

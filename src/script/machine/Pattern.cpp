@@ -1,4 +1,4 @@
-#include "script/javascript/Pattern.h"
+#include "script/machine/Pattern.h"
 
 #include <pcre2.h>
 

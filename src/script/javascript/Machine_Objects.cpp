@@ -223,7 +223,9 @@ void Machine::CallOpen(const Function& function, Slot* args, size_t count, Slot 
         Slot*& used;
         Slot* const before;
     } const above{used, used};
-    if (args >= stack.get() && args < stack.get() + StackSize) used = std::max(used, args + count + 1);
+    const bool inside = args >= stack.get() && args < stack.get() + StackSize;
+    if (inside) used = std::max(used, args + count + 1);
+    if (inside && heap.WantsCleaning()) Clean(used);
     args[0] = self;
     Task work{{args, heap, objects, *this, self, creates}, count, function};
     args[0] = function.open(work);

@@ -1,9 +1,9 @@
-// Basic's "Format": patterns like "#,##0.00", their names, the short ones like "F2", and dates.
+// Basic's "Format": patterns like "#,##0.00", their names, and the short ones like "F2".
 #include <algorithm>
 #include <cmath>
 #include <cstring>
 
-#include "script/basic/Library_Basic.h"
+#include "script/machine/Texts.h"
 
 namespace script {
 namespace {
@@ -183,77 +183,9 @@ string Short(double value, string_view pattern) {
     return text;
 }
 
-constexpr const char *Months[] = {"January", "February", "March",     "April",   "May",      "June",
-                                  "July",    "August",   "September", "October", "November", "December"},
-                     *Days[] = {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"};
-
-// "yyyy-mm-dd hh:nn:ss". An "m" behind hours means minutes.
-string Dated(double value, string_view pattern) {
-    const BasicDate date = DateOf(value);
-    const bool half = pattern.find("AM/PM") != string_view::npos || pattern.find("tt") != string_view::npos;
-    string text;
-    bool afterHours = false;
-    for (size_t i = 0; i < pattern.size();) {
-        const char c = pattern[i], kind = char(c | 32);
-        size_t length = 1;
-        while (i + length < pattern.size() && char(pattern[i + length] | 32) == kind) length++;
-        const auto number = [&](int n) {
-            char digits[20];
-            snprintf(digits, sizeof digits, length > 1 ? "%02d" : "%d", n);
-            text += digits;
-        };
-        const bool known = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-        if (pattern.substr(i, 5) == "AM/PM" || pattern.substr(i, 2) == "tt") {
-            text += date.hour < 12 ? "AM" : "PM";
-            length = kind == 't' ? 2 : 5;
-        } else if (known && kind == 'y') {
-            char digits[20];
-            snprintf(digits, sizeof digits, length > 2 ? "%04d" : "%02d", length > 2 ? date.year : date.year % 100);
-            text += digits;
-        } else if (known && kind == 'm' && afterHours) {
-            number(date.minute);
-        } else if (known && kind == 'm') {
-            length > 2 ? void(text += string(Months[date.month - 1]).substr(0, length > 3 ? 20 : 3))
-                       : number(date.month);
-        } else if (known && kind == 'd') {
-            length > 2 ? void(text += string(Days[date.weekday]).substr(0, length > 3 ? 20 : 3)) : number(date.day);
-        } else if (known && kind == 'h') {
-            number(half ? (date.hour + 11) % 12 + 1 : date.hour);
-        } else if (known && kind == 'n') {
-            number(date.minute);
-        } else if (known && kind == 's') {
-            number(date.second);
-        } else {
-            text += pattern.substr(i, length);
-        }
-        if (known) afterHours = kind == 'h';
-        i += length;
-    }
-    return text;
-}
-
 }  // namespace
 
-// Days since the end of 1899, as everyone in Basic counts them.
-BasicDate DateOf(double value) {
-    if (!(std::abs(value) < 2900000)) throw Error("This is no date");
-    const auto seconds = int64_t(std::floor(value * 86400 + 0.5));
-    int64_t days = seconds / 86400 - (seconds % 86400 < 0);
-    const int64_t rest = seconds - days * 86400;
-    BasicDate date;
-    date.weekday = int(((days - 1) % 7 + 7) % 7);
-    date.hour = int(rest / 3600), date.minute = int(rest / 60 % 60), date.second = int(rest % 60);
-    days += 693899;  // since the 1st of March of the year 0
-    const int64_t era = (days >= 0 ? days : days - 146096) / 146097, ofEra = days - era * 146097;
-    const int64_t year = (ofEra - ofEra / 1460 + ofEra / 36524 - ofEra / 146096) / 365;
-    const int64_t ofYear = ofEra - (365 * year + year / 4 - year / 100), month = (5 * ofYear + 2) / 153;
-    date.day = int(ofYear - (153 * month + 2) / 5 + 1);
-    date.month = int(month < 10 ? month + 3 : month - 9);
-    date.year = int(year + era * 400 + (date.month <= 2));
-    return date;
-}
-
-string FormatInBasic(Slot value, string_view pattern) {
+string FormatValue(Slot value, string_view pattern) {
     if (pattern.empty()) return ToText(value);
     const double number = ToNumber(value);
     const string name = Cased(string(pattern), false);
@@ -275,23 +207,8 @@ string FormatInBasic(Slot value, string_view pattern) {
     if (name == "general number") return NumberText(number);
     for (const auto& known : names)
         if (known.name == name) return ByPattern(number, known.pattern);
-    static constexpr struct {
-        string_view name, pattern;
-    } dates[] = {{"short date", "yyyy-mm-dd"},
-                 {"long date", "dddd, d mmmm yyyy"},
-                 {"short time", "hh:nn"},
-                 {"long time", "hh:nn:ss"},
-                 {"general date", "yyyy-mm-dd hh:nn:ss"}};
-    for (const auto& known : dates)
-        if (known.name == name) return Dated(number, known.pattern);
     if (const string text = Short(number, pattern); !text.empty()) return text;
-    bool quoted = false, digits = false, letters = false;
-    for (const char c : pattern) {
-        if (c == '"') quoted = !quoted;
-        digits |= !quoted && (c == '0' || c == '#');
-        letters |= !quoted && string_view("ymdhnsYMDHNS").find(c) != string_view::npos;
-    }
-    return letters && !digits ? Dated(number, pattern) : ByPattern(number, pattern);
+    return ByPattern(number, pattern);
 }
 
 string Padded(string text, int64_t width) {
@@ -300,7 +217,7 @@ string Padded(string text, int64_t width) {
     return text;
 }
 
-string InsertInBasic(string_view pattern, const Items& items) {
+string FormatValues(string_view pattern, const Items& items) {
     string text;
     for (size_t i = 0; i < pattern.size(); i++) {
         const char c = pattern[i];
@@ -314,7 +231,7 @@ string InsertInBasic(string_view pattern, const Items& items) {
         const string part(pattern.substr(i + 1, end - i - 1));
         const size_t index = size_t(atoi(part.c_str())), comma = part.find(','), colon = part.find(':');
         if (index >= items.slots.size()) throw Error("'String.Format' has too few values");
-        text += Padded(FormatInBasic(items.slots[index], colon == string::npos ? "" : part.substr(colon + 1)),
+        text += Padded(FormatValue(items.slots[index], colon == string::npos ? "" : part.substr(colon + 1)),
                        comma < colon ? atoi(part.c_str() + comma + 1) : 0);
         i = end;
     }
