@@ -67,24 +67,35 @@ void TPluginServer::DebugText(const String& text, bool flag) {
 }
 
 // ---- The editor
+static LRESULT CALLBACK FrameProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message != WM_CLOSE) return DefWindowProcW(window, message, wParam, lParam);
+    ShowWindow(window, SW_HIDE);  // until the user asks for it again
+    return 0;
+}
+
 void TPluginServer::OpenEditor(HWND parent, bool detached) {
     if (Plugin->EditorCount() == 0) return;
-    int x = 0, y = 0;
-    if (detached) {
+    TPoint place;
+    {
         const TBridgeData::TView view(FBridge.Data(bsPlugin));
         const TPluginBlock& block = *view.At<TPluginBlock>(0);
-        // A dialog's class: its frame is moved by the system, and closing it only hides it.
-        Frame = CreateWindowExW(WS_EX_TOOLWINDOW, L"#32770", Plugin->Name.c_str(), WS_CAPTION | WS_SYSMENU,
-                                block.EditorX, block.EditorY, 100, 100, nullptr, nullptr, nullptr, nullptr);
-        parent = Frame;
-    } else {
-        const TBridgeData::TView view(FBridge.Data(bsPlugin));
-        x = view.At<TPluginBlock>(0)->EditorX;
-        y = view.At<TPluginBlock>(0)->EditorY;
+        place = {block.EditorX, block.EditorY};
     }
-    Plugin->Editors(0)->Open(nullptr, parent, x, y, false);
+    if (detached) {
+        Frame = CreateWindowExW(WS_EX_TOOLWINDOW, L"STATIC", Plugin->Name.c_str(), WS_POPUP | WS_CAPTION | WS_SYSMENU,
+                                place.X, place.Y, 0, 0, nullptr, nullptr, nullptr, nullptr);
+        SetWindowLongPtrW(Frame, GWLP_WNDPROC, reinterpret_cast<LONG_PTR>(FrameProc));
+    }
+    Plugin->Editors(0)->Open(nullptr, Frame ? Frame : parent, Frame ? 0 : place.X, Frame ? 0 : place.Y, false);
     PublishEditor();
-    if (Frame) ShowWindow(Frame, SW_SHOW);
+    if (!Frame) return;
+    if (place == TPoint()) {  // the first time: in the middle of the screen
+        RECT frame;
+        GetWindowRect(Frame, &frame);
+        SetWindowPos(Frame, nullptr, (GetSystemMetrics(SM_CXSCREEN) - frame.right + frame.left) / 2,
+                     (GetSystemMetrics(SM_CYSCREEN) - frame.bottom + frame.top) / 2, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+    }
+    ShowWindow(Frame, SW_SHOW);
 }
 
 void TPluginServer::CloseEditor() {
@@ -103,7 +114,7 @@ void TPluginServer::PublishEditor() {
     TBaseAudioPluginEditor& editor = *Plugin->Editors(0);
     RECT frame{0, 0, editor.Width, editor.Height};
     if (Frame) {
-        AdjustWindowRectEx(&frame, WS_CAPTION | WS_SYSMENU, false, WS_EX_TOOLWINDOW);
+        AdjustWindowRectEx(&frame, WS_POPUP | WS_CAPTION | WS_SYSMENU, false, WS_EX_TOOLWINDOW);
         SetWindowPos(Frame, nullptr, 0, 0, frame.right - frame.left, frame.bottom - frame.top,
                      SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
         GetWindowRect(Frame, &frame);

@@ -26,9 +26,8 @@ private:
     void (TBridge::*const Loop)();
 };
 
-// Waits like WaitForMultipleObjects. Windows of the other process may lie in
-// ours and the other way round: a thread with windows must go on answering what
-// is sent to them, or both processes wait for each other.
+// Waits like WaitForMultipleObjects. Windows of the other process may lie in ours and the other way round: a thread
+// with windows must go on answering what is sent to them, or both processes wait for each other.
 static DWORD WaitAnswering(std::initializer_list<HANDLE> handles, uint32_t timeout) {
     const uint64_t start = GetTickCount64();
     for (;;) {
@@ -175,8 +174,7 @@ TBridge::TInbox* TBridge::InboxOfThread() {
 bool TBridge::Write(TBridgeMessage& message) {
     if (State == TState::Disconnected) return false;
     if (Writer.Write(message.Bytes(), AnswerLimit)) return true;
-    Disconnect(TDisconnectReason::Hanging);  // its reader takes messages whatever
-                                             // else it does
+    Disconnect(TDisconnectReason::Hanging);  // its reader takes messages whatever else it does
     return false;
 }
 
@@ -235,8 +233,7 @@ bool TBridge::SendBlock(TBridgeMessage& message) {
 // ---- Receiving
 void TBridge::ReadMessages() {
     while (State != TState::Disconnected) {
-        // This thread never waits for room, or both sides could wait for each
-        // other.
+        // This thread never waits for room, or both sides could wait for each other.
         while (!Answers.empty() && Writer.Write(Answers.front().Bytes(), 0)) Answers.pop_front();
         TBridgeMessage message;
         if (Reader.Read(message.Bytes(), Answers.empty() ? INFINITE : 1)) Dispatch(message);
@@ -330,8 +327,8 @@ void TBridge::ReadBlocks() {
 
 // ---- Data shares
 //
-// Memory can't grow: it is given up by both sides and made anew. Whoever asks
-// closes it first, the other side makes the new one while it answers.
+// Memory can't grow: it is given up by both sides and made anew. Whoever asks closes it first, the other side makes the
+// new one while it answers.
 static bool CanGrow(int64_t share) {
     return share == bsPlugin || share == bsBlock || share == bsState || share == bsCustom;
 }

@@ -1,16 +1,13 @@
 #pragma once
-// Connects this process with another one: questions and answers, blocks of
-// sound, and shared memory.
+// Connects this process with another one: questions and answers, blocks of sound, and shared memory.
 //
-// The side that has no name yet makes one up, opens the bridge, starts the
-// other process with that name and waits for the connection. While a thread
-// waits for an answer it handles the messages that are meant for it, so the two
-// sides can call each other back. Messages with bkWindow are handled by the
-// thread that created the bridge, others by a thread of the bridge's own.
+// The side that has no name yet makes one up, opens the bridge, starts the other process with that name and waits for
+// the connection. While a thread waits for an answer it handles the messages that are meant for it, so the two sides
+// can call each other back. Messages with bkWindow are handled by the thread that created the bridge, others by a
+// thread of the bridge's own.
 //
-// The other process may end, hang or write nonsense at any moment. Then the
-// bridge disconnects for good: every wait ends, and whatever is sent later
-// answers False at once.
+// The other process may end, hang or write nonsense at any moment. Then the bridge disconnects for good: every wait
+// ends, and whatever is sent later answers False at once.
 #include <array>
 #include <atomic>
 #include <deque>
@@ -24,8 +21,7 @@ enum class TDisconnectReason { PeerEnded = 0, PeerLeft = 1, Destroyed = 2, Excep
 // Who uses a bridge.
 class IBridgeUser {
 public:
-    // The message may be changed: it goes back as the answer. Share is bsMessages
-    // or bsProcess.
+    // The message may be changed: it goes back as the answer. Share is bsMessages or bsProcess.
     virtual void BridgeMessage(TBridgeShare share, TBridgeMessage& message) = 0;
     virtual void BridgePosted(int /*code*/, int64_t /*value*/) {}
     virtual void BridgeDisconnected(TDisconnectReason) {}             // later, on the bridge's thread
@@ -37,9 +33,8 @@ protected:
 
 class TBridge {
 public:
-    // Creation, destruction, WaitForConnection and the user's events belong to
-    // one thread, which handles its window messages. With a name this is the side
-    // that was started.
+    // Creation, destruction, WaitForConnection and the user's events belong to one thread, which handles its window
+    // messages. With a name this is the side that was started.
     explicit TBridge(IBridgeUser& user, const String& name = {});
     TBridge(const TBridge&) = delete;
     TBridge& operator=(const TBridge&) = delete;
@@ -47,22 +42,18 @@ public:
 
     const String& Name() const { return FName; }
     bool Open();
-    void WatchPeer(HANDLE process);  // disconnects when it ends. The handle stays
-                                     // valid until the bridge is gone
+    void WatchPeer(HANDLE process);  // disconnects when it ends. The handle stays valid until the bridge is gone
     bool WaitForConnection(uint32_t timeout);
     bool IsConnected() const { return State == TState::Connected; }
     HANDLE DisconnectedEvent() const { return Disconnected.get(); }  // stays set
     void Disconnect(TDisconnectReason reason);                       // any thread
 
     // ---- Any thread
-    bool Send(TBridgeMessage& message);       // with bkReply the answer replaces the
-                                              // message; False when there is none
-    bool SendBlock(TBridgeMessage& message);  // returns when the block was
-                                              // processed. Only the header is sent
+    bool Send(TBridgeMessage& message);       // with bkReply the answer replaces the message; False when there is none
+    bool SendBlock(TBridgeMessage& message);  // returns when the block was processed. Only the header is sent
     void Post(int code, int64_t value);       // BridgePosted, later
     TBridgeData& Data(TBridgeShare share) { return Shares[share]; }
-    // Makes a data share at least that large, on both sides. What it holds stays.
-    // Not while a view is held.
+    // Makes a data share at least that large, on both sides. What it holds stays. Not while a view is held.
     bool Grow(TBridgeShare share, size_t size);
 
     uint32_t AnswerLimit = 60000;  // ms after which the other side counts as hanging

@@ -1,20 +1,17 @@
 #pragma once
-// What a bridged plug-in's two sides write into the shared memory. Texts are
-// UTF-16 with a final zero where they are shorter than their place. Neither
-// side believes what it finds: the tables are reached through TPluginTables,
-// which gives no address outside the memory.
+// What a bridged plug-in's two sides write into the shared memory. Texts are UTF-16 with a final zero where they are
+// shorter than their place. Neither side believes what it finds: the tables are reached through TPluginTables, which
+// gives no address outside the memory.
 #include "hosting/Bridge.h"
 
-// Questions about the plug-in, from its user's side. Values and data as in the
-// comments.
+// Questions about the plug-in, from its user's side. Values and data as in the comments.
 enum TPluginRequest {
     prOpen = 0x1000,  // the load block is in bsState. Answer: 1 when it is loaded
     prClose = 0x1001,
     prEditorOpen = 0x1002,  // parent window, 2: in a window of its own
     prEditorClose = 0x1003,
     prEditorToggle = 0x1004,
-    prSaveState = 0x1005,  // kind. Answer: the size of what is in bsState now;
-                           // negative: it failed
+    prSaveState = 0x1005,  // kind. Answer: the size of what is in bsState now; negative: it failed
     prLoadState = 0x1006,  // kind, size
     prProcess = 0x1100,    // as a block
     prSetActive = 0x1200,  // on, with TProcessInfo as data
@@ -124,8 +121,8 @@ struct TProcessInfo {
 };
 static_assert(sizeof(TProcessInfo) == 120);
 
-// The input buffers follow, then the output buffers, each of PaddedFrames
-// floats or that many for each channel of a bus.
+// The input buffers follow, then the output buffers, each of PaddedFrames floats or that many for each channel of a
+// bus.
 struct TProcessBlock {
     TProcessInfo Info;
     TPluginTimeInfo Time;

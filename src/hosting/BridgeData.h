@@ -1,11 +1,9 @@
 #pragma once
-// A block of memory that both sides of a bridge read and write, and that can
-// grow.
+// A block of memory that both sides of a bridge read and write, and that can grow.
 //
-// The other side may ask for another size at any moment, so the block is only
-// reached through a view. Don't keep a view while waiting for the other side.
-// Sizes and offsets found in the block are checked by the view: it gives no
-// address outside the block.
+// The other side may ask for another size at any moment, so the block is only reached through a view. Don't keep a view
+// while waiting for the other side. Sizes and offsets found in the block are checked by the view: it gives no address
+// outside the block.
 #include <atomic>
 #include <vector>
 
@@ -36,8 +34,7 @@ public:
     bool Open(const String& name, size_t size);
     size_t Size() const { return FSize; }  // 0: not open
 
-    // Both sides give the memory up before it gets a new size, so this has two
-    // halves; see TBridge::Grow.
+    // Both sides give the memory up before it gets a new size, so this has two halves; see TBridge::Grow.
     class TResize {
     public:
         explicit TResize(TBridgeData& data);  // waits until nobody looks at the data

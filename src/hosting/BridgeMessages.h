@@ -1,6 +1,6 @@
 #pragma once
-// What two processes send each other over a bridge. The layout is the same for
-// both; what arrives is as trustworthy as the plug-in that runs over there.
+// What two processes send each other over a bridge. The layout is the same for both; what arrives is as trustworthy as
+// the plug-in that runs over there.
 #include <cstring>
 
 #include "hosting/PluginTypes.h"
@@ -51,13 +51,11 @@ enum TBridgeCode {
     bcHello = 0x100,
     bcConnected = 0x101,
     bcDisconnect = 0x102,
-    bcResize = 0x104,  // Value1: the share, Value2: its new size. The answer has
-                       // the size that it got
+    bcResize = 0x104,  // Value1: the share, Value2: its new size. The answer has the size that it got
     bcReply = 0x200,
 };
 
-// The areas that both sides share; the numbers are part of their names. 1 and 2
-// are no longer used.
+// The areas that both sides share; the numbers are part of their names. 1 and 2 are free.
 enum TBridgeShare {
     bsMessages = 0,
     bsPlugin = 3,   // describes the plug-in; written where it runs

@@ -62,14 +62,14 @@ bool TBridgedEditor::Open(TWinControl* control, HWND parentWindow, int x, int y,
 }
 
 void TBridgedEditor::Close() {
+    Bridged.Ask(prEditorClose);
     {
         const TBridgeData::TView view(Bridged.Bridge().Data(bsPlugin));
         if (TPluginBlock* block = view.At<TPluginBlock>(0)) {
             if (Panel) LastPlace = {block->EditorX, block->EditorY};
-            block->ParentWindow = 0;
+            block->ParentWindow = block->EditorWindow = 0;
         }
     }
-    Bridged.Ask(prEditorClose);
     Panel.reset();
     TBaseAudioPluginEditor::Close();
 }

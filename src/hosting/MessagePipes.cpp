@@ -22,8 +22,8 @@ bool TMessagePipe::Wait(uint32_t timeout) {
 
 // ---- The ring
 //
-// Each side owns two of the positions. With a lock at either end it claims and
-// finishes a slot in one go, so they are equal whenever nobody is copying.
+// Each side owns two of the positions. With a lock at either end it claims and finishes a slot in one go, so they are
+// equal whenever nobody is copying.
 struct TMessageRing::THeader {
     int32_t ReleaseCursor, ReadCursor;   // the reader's
     int32_t PublishCursor, WriteCursor;  // the writer's
@@ -88,8 +88,7 @@ int TMessageRing::Advance(int32_t& claimed, int32_t& finished) {
     return done;
 }
 
-// The event doesn't count, so a thread that was woken passes it on while there
-// is more.
+// The event doesn't count, so a thread that was woken passes it on while there is more.
 void TMessageRing::Finish(bool wakeOtherSide) {
     if (wakeOtherSide) SetEvent(SignalEvent.get());
     if (Waiting > 0 && IsReady()) SetEvent(WaitEvent.get());

@@ -1,18 +1,15 @@
 #pragma once
-// One-way pipes for messages between two processes. One process opens the
-// writing end, the other the reading end, both under the same name.
+// One-way pipes for messages between two processes. One process opens the writing end, the other the reading end, both
+// under the same name.
 //
-// Several threads may share an end. Whatever the other process does to the
-// shared memory, an end stays within it: its own positions are kept here, and
-// what the other one writes there is checked. Cancel ends all waits, now and
-// later.
+// Several threads may share an end. Whatever the other process does to the shared memory, an end stays within it: its
+// own positions are kept here, and what the other one writes there is checked. Cancel ends all waits, now and later.
 #include <span>
 
 #include "hosting/SharedMemory.h"
 #include "vcl/SyncObjs.h"
 
-// What both kinds share: a mapping, an event to wait for, one to set, and one
-// that cancels.
+// What both kinds share: a mapping, an event to wait for, one to set, and one that cancels.
 class TMessagePipe {
 public:
     TMessagePipe(const TMessagePipe&) = delete;
@@ -29,8 +26,7 @@ protected:
     THandle CancelEvent{CreateEventW(nullptr, true, false, nullptr)};
 };
 
-// A ring with room for several messages, each of at most MessageSize bytes. One
-// slot always stays free.
+// A ring with room for several messages, each of at most MessageSize bytes. One slot always stays free.
 class TMessageRing : public TMessagePipe {
 protected:
     struct THeader;

@@ -2,6 +2,7 @@
 // The records that describe a hosted plug-in. They are packed because they also travel to the bridge process, which
 // runs plug-ins outside this one.
 #include <algorithm>
+#include <cstring>
 #include <span>
 
 #include "vcl/Classes.h"
@@ -10,12 +11,17 @@
 class TShellPluginInfoList;
 
 // Texts in records: at most the array's length, and a zero when they are shorter. Bytes of another process may lack it.
+// Packed records may lie at odd addresses, so whole blocks are copied.
 inline String GetFixedText(std::span<const wchar_t> text) {
-    return {text.begin(), std::find(text.begin(), text.end(), L'\0')};
+    String result(text.size(), L'\0');
+    std::memcpy(result.data(), text.data(), text.size_bytes());
+    result.resize(std::min(result.find(L'\0'), result.size()));
+    return result;
 }
 inline void SetFixedText(std::span<wchar_t> target, std::wstring_view text) {  // always leaves a final zero
-    const size_t count = std::min(text.size(), target.size() - 1);
-    std::fill(std::copy_n(text.begin(), count, target.begin()), target.end(), L'\0');
+    const size_t size = std::min(text.size(), target.size() - 1) * sizeof text[0];
+    std::memset(target.data(), 0, target.size_bytes());
+    std::memcpy(target.data(), text.data(), size);
 }
 
 constexpr uint32_t pfDpiAware = 0x08;    // the bridge process scales for itself

@@ -7,8 +7,8 @@
 
 class TSharedMemory {
 public:
-    // Opens what exists under the name or makes it, filled with zeros. False when
-    // that fails, also when the existing one is smaller.
+    // Opens what exists under the name or makes it, filled with zeros. False when that fails, also when the existing
+    // one is smaller.
     bool Open(const String& name, size_t size);
     void Close();
     bool IsNew() const { return FIsNew; }  // nobody had it open before

@@ -89,8 +89,7 @@ TEST(Bridge, AnswersBelongToTheirQuestions) {
     for (int t = 0; t < threadCount; ++t)
         threads.emplace_back([&, t] {
             for (int i = 0; i < messageCount; ++i) {
-                // Every tenth one calls back and forth; some go to the window's thread
-                // of the other side.
+                // Every tenth one calls back and forth; some go to the window's thread of the other side.
                 const bool nested = i % 10 == 0;
                 TBridgeMessage message = Question(nested ? peNested : peEcho, nested ? 4 : i * threadCount + t, 0,
                                                   bkReply | (i % 3 == 0 ? bkWindow : 0));
@@ -103,8 +102,7 @@ TEST(Bridge, AnswersBelongToTheirQuestions) {
                     ++wrong;
             }
         });
-    // Meanwhile shares grow from both sides, and this thread handles what is
-    // meant for it.
+    // Meanwhile shares grow from both sides, and this thread handles what is meant for it.
     for (int i = 1; i <= 100; ++i) {
         HandlePostedMessages();
         EXPECT_TRUE(connection.Bridge.Grow(bsState, 65536 + size_t(i) * 1000));
@@ -141,8 +139,7 @@ TEST(Bridge, SharesKeepTheirContentsWhenTheyGrow) {
     EXPECT_EQ(connection.Bridge.Data(bsState).Size(), 70000u);
 }
 
-// Whatever the other process does, nobody waits for it any longer, nothing
-// keeps running, and nothing is left behind.
+// Whatever the other process does, nobody waits for it any longer, nothing keeps running, and nothing is left behind.
 TEST(Bridge, EveryWaitEndsWhenThePeerEnds) {
     int handles = 0;
     for (int round = 0; round < 12; ++round) {

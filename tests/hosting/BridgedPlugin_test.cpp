@@ -162,7 +162,19 @@ TEST(BridgedPlugin, ItsEditorLiesInOurWindow) {
 
     EXPECT_TRUE(editor.Open(nullptr, window, 0, 0, true));
     EXPECT_EQ(editor.Width, 353);
-    EXPECT_NE(GetParent(editor.GetWindowHandle()), window);
+    const HWND frame = editor.GetWindowHandle();
+    EXPECT_NE(GetParent(frame), window);
+    SendMessageW(frame, WM_CLOSE, 0, 0);
+    EXPECT_FALSE(IsWindowVisible(frame));
+    plugin.Ask(prEditorToggle, 2);
+    EXPECT_TRUE(IsWindowVisible(frame));
+    SetWindowPos(frame, nullptr, 100, 50, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+    editor.Close();
+    EXPECT_TRUE(editor.Open(nullptr, window, 0, 0, true));
+    RECT rect{};
+    GetWindowRect(editor.GetWindowHandle(), &rect);
+    EXPECT_EQ(rect.left, 100);
+    EXPECT_EQ(rect.top, 50);
     editor.Close();
     DestroyWindow(window);
 }

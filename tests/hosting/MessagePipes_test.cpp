@@ -57,8 +57,7 @@ TEST(MessagePipes, SeveralWritersAndReadersLoseNothing) {
     EXPECT_EQ(reader.Read(BytesOf(value)), 0u);  // cancelled is cancelled
 }
 
-// After a message that ran out of time the next one must not take the late
-// answer for its own.
+// After a message that ran out of time the next one must not take the late answer for its own.
 TEST(MessagePipes, ALateAnswerDoesNotCountForTheNextMessage) {
     const String name = NewGUIDString();
     TSingleMessageWriter writer;

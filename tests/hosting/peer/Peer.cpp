@@ -1,5 +1,4 @@
-// The process at the other end of the bridge in the tests: "bridge_peer NAME
-// PROCESSID".
+// The process at the other end of the bridge in the tests: "bridge_peer NAME PROCESSID".
 #include "Codes.h"
 
 #include <algorithm>
@@ -53,8 +52,7 @@ private:
         }
     }
 
-    // Opens the pipes' memory by its name, as a plug-in that writes at random
-    // would find it.
+    // Opens the pipes' memory by its name, as a plug-in that writes at random would find it.
     void Scribble() {
         for (const wchar_t* end : {L"reader", L"writer"}) {
             TSharedMemory memory;
