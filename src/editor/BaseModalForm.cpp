@@ -19,9 +19,7 @@ void TMEBaseModalForm::Build() {
     Position = poScreenCenter;
     ScreenSnap = true;
     SnapBuffer = 8;
-    KeyPreview = true;
     OnCreate = Bind<&TMEBaseModalForm::FormCreate>(this);
-    OnKeyDown = Bind<&TMEBaseModalForm::FormKeyDown>(this);
     OnContextPopup = Bind<&TMEBaseModalForm::FormContextPopup>(this);
     OnAlignPosition = Bind<&TMEBaseModalForm::AlignBottomRow>(this);
 }
@@ -51,13 +49,6 @@ void TMEBaseModalForm::Shutdown() {
 void TMEBaseModalForm::Resize() {
     TTvBaseVectorForm::Resize();
     if (auto* const button = dynamic_cast<TQuickBtn*>(MaxBtn)) button->SetCaption(GetMaximized() ? L"p" : L"o");
-}
-
-// Enter accepts wherever the focus is, unless a field takes it or there is nothing to accept yet.
-void TMEBaseModalForm::FormKeyDown(TObject*, uint16_t& key, TShiftState) {
-    if (key != VK_RETURN || !OkBtn || !OkBtn->Enabled()) return;
-    key = 0;
-    ModalResult = mrOk;
 }
 
 // ---- The bottom row

@@ -30,7 +30,8 @@ protected:
     TWeakRef<TMEnvEditor> Editor;
     TQuickBtn *ResetBtn = nullptr, *OkBtn = nullptr, *PrevBtn = nullptr;
 
-    // The bottom row: Tags up to 100 stand at the left, others from the right edge inwards.
+    // The bottom row: Tags up to 100 stand at the left, others from the right edge inwards. Enter accepts, the space
+    // bar previews, unless a text field has use for the key.
     enum { ResetTag = 100, AcceptTag = 101, PreviewTag = 102 };
     TQuickBtn* MakeBottomButton(const wchar_t* name, const wchar_t* caption, int tag, int width);
     void MakeResetButton() { ResetBtn = MakeBottomButton(L"ResetBtn", L"Reset", ResetTag, 60); }
@@ -48,7 +49,6 @@ protected:
 private:
     void FitHeight();
     void FormCreate(TObject*);
-    void FormKeyDown(TObject*, uint16_t& key, TShiftState shift);
     void FormContextPopup(TObject*, TPoint, bool& handled) { handled = true; }
     void AlignBottomRow(TWinControl*, TControl* control, int& left, int& top, int& width, int& height, TRect& alignRect,
                         TAlignInfo info);

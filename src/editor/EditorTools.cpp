@@ -16,6 +16,8 @@ const TEditorTool* TEditorTools::Find(TToolId id) {
 
 static bool IsThere(const TMEnvEditor& editor, TToolNeeds needs) {
     switch (needs) {
+        case TToolNeeds::Sample:
+            return editor.Sample;
         case TToolNeeds::Frames:
             return editor.Sample && !editor.Sample->IsEmpty();
         case TToolNeeds::Envelope:

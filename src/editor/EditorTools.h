@@ -28,7 +28,7 @@ enum class TToolId {
 };
 
 // What must be there, or the command does nothing.
-enum class TToolNeeds { Frames, Envelope, ClipboardAudio };
+enum class TToolNeeds { Sample, Frames, Envelope, ClipboardAudio };
 
 struct TEditorTool {
     TToolId Id;

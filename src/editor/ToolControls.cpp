@@ -5,19 +5,26 @@
 #include "controls/knobs/VectorWheel.h"
 #include "controls/sliders/VectorSlider.h"
 #include "controls/text/QuickLabels.h"
+#include "controls/text/QuickMemo.h"
 #include "controls/VectorPanel.h"
 #include "editor/BaseModalForm.h"
 
-// Panels lie below each other under the caption bar, with a gap to what follows.
 TVectorPanel* MakeToolPanel(TMEBaseModalForm* form, const wchar_t* name, const wchar_t* caption, int height) {
     auto* const panel = Make<TVectorPanel>(form, name, {0, form->Height(), form->Width(), height});
     panel->SetAlign(alTop);
     panel->SetAlignWithMargins(true);
-    panel->SetMargins({1, 0, 1, 0});
+    panel->SetMargins({1, 0, 1, *caption ? 1 : 0});
     panel->SetStyle(psSober);
+    panel->ScrollOptions += sbFullCaption;
     panel->SetCaption(caption);
     panel->QuickFont().SetName(L"P_Normal");
     panel->QuickFont().SetColor(ToolTextColor);
+    return panel;
+}
+
+TVectorPanel* MakeFoldingPanel(TMEBaseModalForm* form, const wchar_t* name, const wchar_t* caption, int height) {
+    TVectorPanel* const panel = MakeToolPanel(form, name, caption, height);
+    panel->ScrollOptions += sbCollapsible;
     return panel;
 }
 
@@ -81,7 +88,56 @@ TVectorCheckBox* MakeToolCheckBox(TMEBaseModalForm* form, TWinControl* parent, c
     box->SetCaption(caption);
     box->QuickFont().SetName(L"P_Normal");
     box->QuickFont().SetColor(ToolTextColor);
+    box->SetCheckSize(13);
     box->SetFXType(FX_Blend);
     box->SetDown(isChecked);
     return box;
+}
+
+static TQuickBtn* MakeButton(TMEBaseModalForm* form, TWinControl* parent, const wchar_t* name, const TBounds& bounds,
+                             const wchar_t* caption) {
+    auto* const button = Make<TQuickBtn>(form, parent, name, bounds);
+    button->SetStyle(FS_Sober);
+    button->SetColor(BrightenColor(ToolFormColor, 24));
+    button->SetStayDown(false);
+    button->SetFXType(FX_Blend);
+    button->FXWhen = FX_OnOver;
+    button->SetOptions({tbTextCenterUpper});
+    button->QuickFont().SetName(L"P_Normal");
+    button->QuickFont().SetColor(ToolTextColor);
+    button->SetCaption(caption);
+    return button;
+}
+
+TQuickBtn* MakeToolButton(TMEBaseModalForm* form, TWinControl* parent, const wchar_t* name, const TBounds& bounds,
+                          const wchar_t* caption, const TNotifyEvent& onClick) {
+    TQuickBtn* const button = MakeButton(form, parent, name, bounds, caption);
+    button->OnClick = onClick;
+    return button;
+}
+
+TQuickBtn* MakeToolMenuButton(TMEBaseModalForm* form, TWinControl* parent, const wchar_t* name, const TBounds& bounds,
+                              const wchar_t* caption, TQuickPopupMenu* menu) {
+    TQuickBtn* const button = MakeButton(form, parent, name, bounds, caption);
+    button->SetOptions({tbTextCenterUpper, tbDownArrow, tbDirectClick});
+    button->PopupAlign = Popup_Bottom;
+    button->PopupButton = mbLeft;
+    button->SetPopupMenu(menu);
+    return button;
+}
+
+void StyleToolText(TQuickCustomMemo& field) {
+    field.SetStyle(psSoberFocus);
+    field.SetColor(BrightenColor(ToolFormColor, -24));
+    field.QuickFont().SetName(L"P_Normal");
+    field.QuickFont().SetColor(ToolTextColor);
+}
+
+TQuickEdit* MakeToolEdit(TMEBaseModalForm* form, TWinControl* parent, const wchar_t* name, const TBounds& bounds,
+                         bool isNumerical) {
+    auto* const field = Make<TQuickEdit>(form, parent, name, bounds);
+    field->SetOptions({qmSingleLine, qmNoUnfocus, qmAutoYOffset});
+    if (isNumerical) field->SetOptions(field->Options() + qmNumerical);
+    StyleToolText(*field);
+    return field;
 }

@@ -3,8 +3,12 @@
 #include "vcl/Building.h"
 
 class TMEBaseModalForm;
+class TQuickBtn;
 class TQuickCombo;
+class TQuickCustomMemo;
+class TQuickEdit;
 class TQuickLabel;
+class TQuickPopupMenu;
 class TVectorCheckBox;
 class TVectorPanel;
 class TVectorSlider;
@@ -18,7 +22,11 @@ struct TToolRange {
     bool Centred = false;
 };
 
+// Panels lie below each other under the caption bar. One with a caption has it in a band at the top, and controls from
+// BelowCaption on.
+constexpr int BelowCaption = 33;
 TVectorPanel* MakeToolPanel(TMEBaseModalForm* form, const wchar_t* name, const wchar_t* caption, int height);
+TVectorPanel* MakeFoldingPanel(TMEBaseModalForm* form, const wchar_t* name, const wchar_t* caption, int height);
 TQuickLabel* MakeToolLabel(TMEBaseModalForm* form, TWinControl* parent, const wchar_t* name, const TBounds& bounds,
                            const wchar_t* caption);
 TVectorSlider* MakeToolSlider(TMEBaseModalForm* form, TWinControl* parent, const wchar_t* name, const TBounds& bounds,
@@ -29,3 +37,12 @@ TQuickCombo* MakeToolCombo(TMEBaseModalForm* form, TWinControl* parent, const wc
                            std::vector<String> items, int defaultValue);
 TVectorCheckBox* MakeToolCheckBox(TMEBaseModalForm* form, TWinControl* parent, const wchar_t* name,
                                   const TBounds& bounds, const wchar_t* caption, bool isChecked);
+// A button that acts at once, or opens a menu.
+TQuickBtn* MakeToolButton(TMEBaseModalForm* form, TWinControl* parent, const wchar_t* name, const TBounds& bounds,
+                          const wchar_t* caption, const TNotifyEvent& onClick);
+TQuickBtn* MakeToolMenuButton(TMEBaseModalForm* form, TWinControl* parent, const wchar_t* name, const TBounds& bounds,
+                              const wchar_t* caption, TQuickPopupMenu* menu);
+// One line of text. The form's Enter and Escape work in it, too.
+TQuickEdit* MakeToolEdit(TMEBaseModalForm* form, TWinControl* parent, const wchar_t* name, const TBounds& bounds,
+                         bool isNumerical);
+void StyleToolText(TQuickCustomMemo& field);

@@ -2,9 +2,11 @@
 
 #include "editor/EditorTools.h"
 #include "tools/AmpForm.h"
+#include "tools/PropertiesForm.h"
 
 // Every dialog that the editor can open; each row brings its menu command to life.
 static constexpr TEditorTool table[] = {
+    {TToolId::Properties, TToolNeeds::Sample, true, EditSampleProperties},
     {TToolId::Amp, TToolNeeds::Frames, true, ShowTool<TMEAmpToolForm>},
 };
 

@@ -66,13 +66,19 @@ TEST_F(AmpForm, AcceptChangesTheSelectionAndOneUndoBringsItBack) {
     Editor.SetSample(tones.get());
     const auto before = BytesOf(*tones);
     Editor.SetSelection(Editor.View->SamplesToTime(48000), Editor.View->SamplesToTime(96000));
-    EXPECT_TRUE(UseTool(Editor.Menus->AmpMenu, {[] { Click(L"ResetBtn"); },
-                                                [] {
-                                                    const TPoint p = CenterOf(Find(L"LVolWheel"));
-                                                    DragMouse(p, {p.X + 600, p.Y});  // all the way up
-                                                },
-                                                [&] { EXPECT_NE(Status.find(L"12.0"), String::npos); },
-                                                [] { Set(L"SSWheel", 256); }, [] { TypeKey(VK_RETURN); }}));
+    EXPECT_TRUE(
+        UseTool(Editor.Menus->AmpMenu, {[] { Click(L"ResetBtn"); },
+                                        [] {
+                                            const TPoint p = CenterOf(Find(L"LVolWheel"));
+                                            MoveMouse(p.X, p.Y);
+                                            PressMouse();
+                                        },
+                                        [] {
+                                            const TPoint p = Mouse->CursorPos();
+                                            MoveMouse(p.X + 600, p.Y);  // all the way up
+                                        },
+                                        [] { ReleaseMouse(); }, [&] { EXPECT_NE(Status.find(L"12.0"), String::npos); },
+                                        [] { Set(L"SSWheel", 256); }, [] { TypeKey(VK_RETURN); }}));
     Keep(L"amp");
     EXPECT_TRUE(std::equal(before.begin(), before.begin() + 48000 * 8, BytesOf(*tones).begin()));
     for (int i = 48100; i < 48200; i++)

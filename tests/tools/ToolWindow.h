@@ -57,8 +57,10 @@ struct TToolTest : TEditorWindowTest {
         return !script.StayedOpen();
     }
     static void TakePicture() {
-        Sleep(400);
-        Application->ProcessMessages();
+        for (int i = 0; i < 30; i++) {  // until nothing glides any more
+            Sleep(20);
+            Application->ProcessMessages();
+        }
         RECT r;
         GetWindowRect(Dialog().WindowHandle(), &r);
         SaveScreenshot(AnsiToString(getenv("TOOL_PICTURES")) + Dialog().Name + L".png",

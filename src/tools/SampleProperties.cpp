@@ -1,0 +1,63 @@
+#include "tools/SampleProperties.h"
+
+#include <algorithm>
+#include <cmath>
+
+void SetProperties(TWAVSample& sample, const TSampleProperties& properties) {
+    constexpr double highestRate = 1e8, highestTempo = 960;
+    constexpr int quality = 10;
+    sample.Title = properties.Title;
+    sample.Comment = properties.Comment;
+    sample.SetSampleRate(std::clamp(properties.Rate, 1.0, highestRate), properties.Resample ? quality : 0);
+    sample.ConvertFormat(properties.Channels, properties.Format, false, true);
+    sample.Tempo = std::clamp(properties.Tempo, 0.0, highestTempo);
+    sample.NoStoredTempo = sample.Tempo == 0;
+    sample.IsLoop = properties.IsLoop;
+    sample.FineTune = properties.FineTune;
+    sample.RootNote = properties.RootNote;
+    sample.LowestKey = properties.LowestKey;
+    sample.HighestKey = properties.HighestKey;
+}
+
+// ---- Tempo
+
+// The sample's own function would take a 0 as the value that is wanted.
+double TempoToBeats(const TWAVSample& sample, double frames, double tempo) {
+    double beats = 0;
+    tempo = std::clamp(tempo, 0.0, 100000.0);
+    if (tempo > 0) sample.SolveBeatsTempo(frames, beats, tempo);
+    return beats;
+}
+
+double BeatsToTempo(const TWAVSample& sample, double frames, double beats) {
+    double tempo = 0;
+    sample.SolveBeatsTempo(frames, beats, tempo);
+    return tempo;
+}
+
+int EstimateBeats(const TWAVSample& sample, double frames, double projectTempo) {
+    constexpr double most = 256, slowest = 30, fastest = 240;
+    const double bars = frames / sample.MsToFrames(240000 / projectTempo);
+    const double beats = frames <= 0 ? 4 : bars < 0.75 ? 2 : std::min(4 * std::nearbyint(bars), most);
+    const double tempo = BeatsToTempo(sample, frames, beats);
+    return tempo < slowest || tempo > fastest ? 0 : int(beats);
+}
+
+double LimitTempo(double tempo, double lowest) {
+    if (!(tempo > 1) || !std::isfinite(tempo)) return tempo;
+    while (tempo > 2 * lowest) tempo /= 2;
+    while (tempo < lowest) tempo *= 2;
+    return tempo;
+}
+
+// ---- Tuning
+
+TTuning RoundTuning(TTuning tuning) {
+    const double note = tuning.Note + std::nearbyint(tuning.Cents / 100);
+    return {int(std::clamp(note, 0.0, 127.0)), 0};
+}
+
+TTuning TuningOfPitch(double pitch) {
+    const int cents = Round(pitch * 100);
+    return {cents / 100, double(cents % 100)};
+}

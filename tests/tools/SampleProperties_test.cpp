@@ -1,0 +1,97 @@
+#include "tools/SampleProperties.h"
+
+#include <limits>
+
+#include "controls/text/QuickMemo.h"
+#include "controls/VectorPanel.h"
+#include "tools/ToolWindow.h"
+
+namespace {
+
+TEST(SampleProperties, TempoAndLengthFollowEachOther) {
+    TWAVSample sample(1, sfFloat32, 1, true);
+    sample.SampleRate = 48000;
+    EXPECT_EQ(TempoToBeats(sample, 48000, 120), 2);
+    EXPECT_EQ(TempoToBeats(sample, 48000, 0), 0) << "no tempo, no beats";
+    EXPECT_EQ(BeatsToTempo(sample, 48000, 2), 120);
+
+    const struct {
+        double Seconds;
+        int Beats;
+    } loops[] = {{1, 2}, {20, 40}, {200, 256}, {0.2, 0}, {0, 0}};
+    for (const auto& loop : loops) EXPECT_EQ(EstimateBeats(sample, loop.Seconds * 48000, 120), loop.Beats);
+
+    constexpr double endless = std::numeric_limits<double>::infinity();
+    const struct {
+        double Tempo, Lowest, Result;
+    } limits[] = {{45, 50, 90}, {45, 100, 180}, {400, 75, 100}, {1, 50, 1}, {endless, 50, endless}};
+    for (const auto& l : limits) EXPECT_EQ(LimitTempo(l.Tempo, l.Lowest), l.Result);
+}
+
+TEST(SampleProperties, TuningIsSplitIntoNoteAndCents) {
+    EXPECT_EQ(RoundTuning({60, 160}).Note, 62);
+    EXPECT_EQ(RoundTuning({127, 160}).Note, 127);
+    EXPECT_EQ(RoundTuning({60, 1e300}).Note, 127);
+    EXPECT_EQ(TuningOfPitch(59.97).Note, 59);
+    EXPECT_EQ(TuningOfPitch(59.97).Cents, 97);
+}
+
+struct PropertiesForm : TToolTest {
+    static void TypeInto(const wchar_t* name, const std::wstring& text) {
+        Find<TQuickCustomMemo>(name).SetFocus();
+        TypeKey('A', VK_CONTROL);
+        TypeText(text);
+    }
+    static String TextOf(const wchar_t* name) { return Find<TQuickCustomMemo>(name).Text(); }
+};
+
+TEST_F(PropertiesForm, WhatIsTypedIsWhatTheSampleGets) {
+    const auto before = BytesOf(*Sample);
+    EXPECT_TRUE(UseTool(Editor.Menus->WAVPropMenu,
+                        {[] { TypeInto(L"NameEdit", L"Hall"); }, [] { TypeInto(L"InfoEdit", L"at night"); },
+                         [] { TypeKey(VK_RETURN); },  // a new line, not the end
+                         [] { TypeText(L"alone"); }, [] { TypeInto(L"SmpRateEdit", L"24000"); },
+                         [] { Click(L"ResampleBox"); }, [] { TypeInto(L"TempoEdit", L"60"); },
+                         [] {
+                             EXPECT_EQ(TextOf(L"NumBeatsEdit"), L"10");
+                             TypeInto(L"FineTuneEdit", L"-12.5");
+                         },
+                         [] { TypeKey(VK_RETURN); }}));
+    EXPECT_EQ(Sample->Title, L"Hall");
+    EXPECT_EQ(Sample->Comment, L"at night\ralone");
+    EXPECT_EQ(Sample->SampleRate, 24000);
+    EXPECT_EQ(Sample->Length, 240000);
+    EXPECT_EQ(Sample->Tempo, 60);
+    EXPECT_EQ(Sample->FineTune, -12.5);
+    Editor.Undo->Undo();
+    EXPECT_EQ(BytesOf(*Sample), before);
+    EXPECT_EQ(Sample->SampleRate, 48000);
+    EXPECT_EQ(Sample->Title, L"");
+}
+
+TEST_F(PropertiesForm, EscapeInTheCommentCancels) {
+    EXPECT_TRUE(UseTool(Editor.Menus->WAVPropMenu, {[] { TypeInto(L"InfoEdit", L"x"); }, [] { TypeKey(VK_ESCAPE); }}));
+    EXPECT_EQ(Sample->Comment, L"");
+    EXPECT_EQ(Editor.Undo->UndoCount(), 1);
+}
+
+TEST_F(PropertiesForm, DetectionFillsTheFields) {
+    Sample->GenerateTone(0, Sample->Length - 1, 440, 0, 0.5f);
+    Editor.SetSelection(Editor.View->SamplesToTime(0), Editor.View->SamplesToTime(48000));
+    EXPECT_TRUE(UseTool(Editor.Menus->WAVPropMenu, {[] { Click(L"PitchDetectBtn"); },
+                                                    [] {
+                                                        const int note =
+                                                            Find<TCustomSelector>(L"MiddleNoteSel").Value();
+                                                        const double cents = StrToFloatDef(TextOf(L"FineTuneEdit"), 0);
+                                                        EXPECT_NEAR(note * 100 + cents, 5700, 5);
+                                                        Click(L"BPMDetectBtn");
+                                                    },
+                                                    [] { TypeKey(VK_DOWN); }, [] { TypeKey(VK_RETURN); },
+                                                    [] {
+                                                        EXPECT_EQ(TextOf(L"NumBeatsEdit"), L"2");
+                                                        EXPECT_EQ(TextOf(L"TempoEdit"), L"120");
+                                                        TypeKey(VK_ESCAPE);
+                                                    }}));
+}
+
+}  // namespace
