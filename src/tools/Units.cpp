@@ -2,17 +2,20 @@
 
 #include "editor/EditorTools.h"
 #include "tools/AmpForm.h"
+#include "tools/BlurForm.h"
 #include "tools/PropertiesForm.h"
 
 // Every dialog that the editor can open; each row brings its menu command to life.
 static constexpr TEditorTool table[] = {
     {TToolId::Properties, TToolNeeds::Sample, true, EditSampleProperties},
     {TToolId::Amp, TToolNeeds::Frames, true, ShowTool<TMEAmpToolForm>},
+    {TToolId::Blur, TToolNeeds::Frames, true, ShowTool<TMEBlurToolForm>},
 };
 
 TUnitTable ToolUnits() {
     static constexpr TUnit units[] = {
         {[] { EditorToolTable = table; }, nullptr},
+        {nullptr, StopBlur},
     };
     return units;
 }
