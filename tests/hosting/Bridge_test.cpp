@@ -161,7 +161,8 @@ TEST(Bridge, EveryWaitEndsWhenThePeerEnds) {
         TerminateProcess(connection.Peer.get(), 0);
         for (auto& thread : threads) thread.join();
         EXPECT_LT(lastReturn - end, 1000u);
-        HandlePostedMessages();
+        // The news comes as a window message, maybe a moment later.
+        for (int i = 0; i < 200 && !connection.Disconnections; ++i, Sleep(5)) HandlePostedMessages();
         EXPECT_EQ(connection.Disconnections, 1);
     }
     EXPECT_LE(CountHandles(), handles + 2);
