@@ -4,10 +4,14 @@
 
 #include <algorithm>
 
+#include "core/FileTools.h"
+#include "editor/EditorFolders.h"
+#include "editor/EditorMenus.h"
 #include "formats/WAVFiles.h"
 #include "sample/WAV.h"
 
 std::span<const TEditorTool> EditorToolTable;
+void (*RunEditorScript)(TMEnvEditor&, const String&) = nullptr;
 
 const TEditorTool* TEditorTools::Find(TToolId id) {
     const auto row = std::ranges::find(EditorToolTable, id, &TEditorTool::Id);
@@ -80,6 +84,36 @@ void TEditorTools::ReleaseDialogs() {
 }
 
 // ---- Scripts
+
+void TEditorTools::BuildScriptsMenu() {
+    TQuickMenuItem* const menu = Editor.Menus->ScriptsMenu;
+    if (!menu || !RunEditorScript) return;
+    const String extension = L".QXSCRIPT";
+    ScriptFiles.Clear();
+    FindFiles(EditorFolder(DataFolder) + L"Scripts\\", {&extension, 1}, ScriptFiles, ffRelativeNames);
+    for (int i = 0; i < ScriptFiles.Count(); i++) {
+        TQuickMenuItem* const item = AddQuickMenuItem(menu, menu->Count(), ChangeFileExt(ScriptFiles[i], L""), {});
+        item->OnClick = Bind<&TEditorTools::ScriptItemClick>(this);
+        item->Flags += qmfNormalCaption;
+        item->Tag = i;
+    }
+}
+
+void TEditorTools::ScriptItemClick(TObject* sender) {
+    const auto index = int(static_cast<TQuickMenuItem*>(sender)->Tag);
+    RunScript(EditorFolder(DataFolder) + L"Scripts\\" + ScriptFiles[index]);
+}
+
+void TEditorTools::RunScript(const String& fileName) {
+    if (fileName.empty() || !RunEditorScript) return;
+    const String file = fileName;  // may be the one that changes
+    Editor.LastScript = file;      // the editor may be gone when the script ends
+    RunEditorScript(Editor, file);
+}
+
+void TEditorTools::RunLastScript() {
+    RunScript(Editor.LastScript);
+}
 
 void TEditorTools::EditScriptMenuClick(TObject*) {
     if (!Editor.LastScript.empty()) OpenTextFile(Editor.LastScript);

@@ -36,7 +36,8 @@ struct TEditorTool {
     bool StopsPlayback;
     void (*Run)(TMEnvEditor& editor);  // shows the dialog and does what the user accepted
 };
-extern std::span<const TEditorTool> EditorToolTable;  // before editors are made
+extern std::span<const TEditorTool> EditorToolTable;                          // before editors are made
+extern void (*RunEditorScript)(TMEnvEditor& editor, const String& fileName);  // the same for scripts
 
 class TEditorTools {
 public:
@@ -48,6 +49,11 @@ public:
     void MenuClick(TObject*) {
         Run(Id);
     }
+
+    // ---- Scripts
+    void BuildScriptsMenu();  // of the files in the data folder's "Scripts"
+    void RunScript(const String& fileName);
+    void RunLastScript();
     void EditScriptMenuClick(TObject*);  // opens the last script in a text editor
 
     // ---- What dialogs let the user hear: the selection's beginning, played through the owner
@@ -61,7 +67,10 @@ public:
     void ReleaseDialogs();                      // what they work on has been replaced
 
 private:
+    void ScriptItemClick(TObject* sender);
+
     TMEnvEditor& Editor;
+    TStringList ScriptFiles;
     std::vector<TWeakRef<TForm>> Dialogs;
 };
 

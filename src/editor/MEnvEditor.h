@@ -163,9 +163,7 @@ public:
     String SettingsPath;  // empty: nothing is stored
     void LoadSaveSettings(bool save);
     String& GetDataFolder() const;  // the remembered one of the edit mode
-    TStringList ScriptFiles;
     void BuildGradientMenu();
-    void BuildScriptsMenu();
     void LoadSpectrumGradient();
 
     // ---- The owner

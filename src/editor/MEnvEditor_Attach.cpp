@@ -61,7 +61,7 @@ void TMEnvEditor::CreateScope() {
     Scope->MipMapBlock = std::abs(Scope->MipMapBlock);
     View->ApplyScopeOptions();
     BuildGradientMenu();
-    BuildScriptsMenu();
+    Tools->BuildScriptsMenu();
 }
 
 // ---- Envelopes

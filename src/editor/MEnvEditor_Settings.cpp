@@ -92,7 +92,7 @@ String& TMEnvEditor::GetDataFolder() const {
     return EditorFolder(EditMode);
 }
 
-// ---- Spectrum gradients and scripts
+// ---- Spectrum gradients
 
 constexpr const wchar_t* GradientFolder = L"Spectrum gradients\\";
 
@@ -128,16 +128,4 @@ void TMEnvEditor::GradientItemClick(TObject* sender) {
     GradientName = static_cast<TQuickMenuItem*>(sender)->Caption();
     LoadSpectrumGradient();
     if (VisMode != 1) View->SetMode(1);
-}
-
-// There is nothing yet that could run them: they are listed, and greyed.
-void TMEnvEditor::BuildScriptsMenu() {
-    TQuickMenuItem* const menu = Menus->ScriptsMenu;
-    if (!menu) return;
-    const String extension = L".QXSCRIPT";
-    ScriptFiles.Clear();
-    FindFiles(EditorFolder(DataFolder) + L"Scripts\\", {&extension, 1}, ScriptFiles,
-              ffRelativeNames | ffWithoutExtension);
-    for (int i = 0; i < ScriptFiles.Count(); i++)
-        AddQuickMenuItem(menu, menu->Count(), ScriptFiles[i], {})->SetEnabled(false);
 }

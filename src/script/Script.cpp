@@ -134,6 +134,10 @@ void TScriptCompiler::RegisterConstant(int, const std::string& name, int64_t val
     Registry(*Program).RegisterConstant(name, value);
 }
 
+void TScriptCompiler::RegisterText(const std::string& name, const std::string& value) {
+    Registry(*Program).RegisterText(Lower(name), value);
+}
+
 int TScriptCompiler::RegisterClassType(int, const std::string& name) {
     HostClass& made = Program->classes.emplace_back();
     made.name = name;

@@ -72,6 +72,7 @@ public:
     // Level: 0, or the class that the name belongs to. A later name replaces an equal one.
     int RegisterVariable(int level, const std::string& name, int type, void* address = nullptr);
     void RegisterConstant(int level, const std::string& name, int64_t value);
+    void RegisterText(const std::string& name, const std::string& value);  // the same for texts
     int RegisterClassType(int level, const std::string& name);
     // Raises when the declaration doesn't fit the routine.
     void RegisterHeader(int level, const std::string& header, const script::NativeRoutine& routine);

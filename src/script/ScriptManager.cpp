@@ -70,7 +70,7 @@ TScriptManager::TScriptManager() {
     };
     Program.OnPoll = [] {
         MSG key;  // in this thread's queue, since nobody takes them out while the script runs
-        while (PeekMessageW(&key, nullptr, WM_KEYDOWN, WM_KEYDOWN, PM_REMOVE | PM_QS_INPUT))
+        while (PeekMessageW(&key, nullptr, WM_KEYDOWN, WM_KEYDOWN, PM_REMOVE | PM_QS_INPUT | PM_QS_POSTMESSAGE))
             if (key.wParam == VK_ESCAPE) throw Exception(L"The script was stopped");
     };
     Program.OnLoadProc = [this](const std::string& proc, const std::string& dll) { return LoadProc(proc, dll); };

@@ -4,6 +4,7 @@
 #include "tools/AmpForm.h"
 #include "tools/BlurForm.h"
 #include "tools/PropertiesForm.h"
+#include "tools/scripts/ScriptTool.h"
 
 // Every dialog that the editor can open; each row brings its menu command to life.
 static constexpr TEditorTool table[] = {
@@ -16,6 +17,7 @@ TUnitTable ToolUnits() {
     static constexpr TUnit units[] = {
         {[] { EditorToolTable = table; }, nullptr},
         {nullptr, StopBlur},
+        {[] { RunEditorScript = scripting::RunEditorScript; }, nullptr},
     };
     return units;
 }

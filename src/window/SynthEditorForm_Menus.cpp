@@ -66,6 +66,7 @@ void TSynthEditorForm::ToolMouseDown(TObject* sender, TMouseButton button, TShif
     const auto tool = static_cast<TQuickBtn*>(sender)->Tag;
     if (tool == DragBtn && button != mbMiddle) return DragBtnMouseDown(x, y, button == mbRight);
     if (button != mbRight) return;
+    if (tool == ScriptBtn) return WAVEditor->Tools->RunLastScript();
     if (const TItem item = toolActions[tool].Right) RunItem((*WAVEditor->Menus).*item);
 }
 

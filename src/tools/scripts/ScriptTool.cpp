@@ -1,0 +1,180 @@
+#include "tools/scripts/ScriptTool.h"
+
+#include <mmsystem.h>
+
+#include "core/AllTools.h"
+#include "core/SysTools.h"
+#include "core/WinTools.h"
+#include "editor/EditorFolders.h"
+#include "editor/EditorGuards.h"
+#include "editor/EditorParts.h"
+#include "editor/EditorTools.h"
+#include "tools/scripts/ScriptSample.h"
+
+namespace scripting {
+
+TMEnvEditor* CurrentEditorFrame = nullptr;
+TScriptManager* CurrentScriptManager = nullptr;
+TEditor* CurrentScriptEditor = nullptr;
+
+namespace {
+
+// The editor releases its dialogs when it goes or gets another sample: this one is never shown, and only tells.
+TForm* Witness = nullptr;
+
+bool HasEditor(TWeakRef<TMEnvEditor>& editor) {
+    return editor && editor->Tools->HasDialog(*Witness);
+}
+
+// ---- Messages
+
+bool ShowScriptMessage(const TScriptManager* manager, const String& fileName, TScriptDialog::TMode mode,
+                       const String& text) {
+    const TOwned<TScriptDialog> dialog(Create<TScriptDialog>(Application));
+    dialog->Setup(*CurrentEditorFrame);
+    dialog->SetMode(mode);
+    dialog->ScriptFile = fileName;
+    String shown = text;
+    if (mode == TScriptDialog::smCompileError) {
+        shown = L"There was an error compiling the script.";
+        const TScriptCompiler& compiler = manager->Compiler;
+        for (int i = 0; i < compiler.ErrorCount(); i++)
+            shown += L"\r\n" + Utf8ToString(compiler.GetErrorMessage(i)) + L" at line " +
+                     IntToStr(compiler.GetErrorLineNumber(i) + 1) + L": " + Utf8ToString(compiler.GetErrorLine(i));
+    } else if (mode == TScriptDialog::smRunError && text.empty()) {
+        shown = L"Error while running:\r\n" + manager->LastError;
+    }
+    dialog->SetDescription(shown);
+    return dialog->Execute();
+}
+
+void ShowMessage(std::string_view text) {
+    ShowScriptMessage(nullptr, {}, TScriptDialog::smMessage, Utf8ToString(text));
+}
+
+// ---- One attempt
+
+// True: the user wants to try again.
+bool Attempt(TMEnvEditor& editor, TWAVSample& sample, const String& fileName) {
+    TStringList file;
+    file.LoadFromFile(fileName);
+    const String folder = ExtractFilePath(fileName);
+    TScriptManager manager;
+    manager.UnitPaths = {folder, EditorFolder(DataFolder) + L"Scripts\\"};
+    manager.DllPaths = {folder};
+    if (!CompileEditorScript(manager, file.GetText()))
+        return ShowScriptMessage(&manager, fileName, TScriptDialog::smCompileError, {});
+
+    TEditor scriptEditor(editor, sample);
+    struct Current {
+        Current(TScriptManager& manager, TEditor& editor) {
+            CurrentScriptManager = &manager;
+            CurrentScriptEditor = &editor;
+        }
+        ~Current() {
+            CurrentScriptManager = nullptr;
+            CurrentScriptEditor = nullptr;
+        }
+    } const current(manager, scriptEditor);
+    TEditor* editorObject = &scriptEditor;
+    TSample* sampleObject = scriptEditor.GetSample();
+    std::string path = StringToUtf8(folder);
+    manager.Program.SetAddress(manager.FindName("Editor"), &editorObject);
+    manager.Program.SetAddress(manager.FindName("EditorSample"), &sampleObject);
+    manager.Program.SetAddress(manager.FindName("ScriptPath"), &path);
+
+    bool again = false;
+    const bool succeeded = manager.Run(fileName);
+    CheckEditor();
+    if (!succeeded) again = ShowScriptMessage(&manager, fileName, TScriptDialog::smRunError, {});
+    if (manager.ReleaseScriptObjects())
+        again = ShowScriptMessage(&manager, fileName, TScriptDialog::smRunError,
+                                  L"Some objects weren't destroyed by the script.\r\n"
+                                  L"Make sure to call Free for every object that's created.");
+    return again;
+}
+
+}  // namespace
+
+void CheckEditor() {
+    TWeakRef<TMEnvEditor> editor(CurrentEditorFrame);
+    if (Witness && HasEditor(editor)) return;
+    script::Error error("The editor has been closed");
+    error.stops = true;
+    throw error;
+}
+
+bool CompileEditorScript(TScriptManager& manager, const String& source) {
+    using script::Native;
+    const TOutsideCall state;
+    manager.Prepare();
+    TScriptCompiler& compiler = manager.Compiler;
+    const auto routine = [&](const char* name, const char* header, const script::NativeRoutine& native) {
+        compiler.RegisterHeader(0, header, native);
+        manager.AddName(name, 0);
+    };
+    routine("inc", "procedure inc_(var Value, Increment: integer);",
+            Native<[](int64_t& value, int64_t& by) { value += by; }>());
+    routine("dec", "procedure dec_(var Value, Decrement: integer);",
+            Native<[](int64_t& value, int64_t& by) { value -= by; }>());
+    routine("timeGetTime", "function timeGetTime: integer;", Native<[] { return int32_t(::timeGetTime()); }>());
+    compiler.RegisterText("CRLF", "\r\n");
+    RegisterSampleClasses(manager);
+    RegisterDialogClasses(manager);
+    routine("ShowMessage", "procedure ShowMessage(const s: AnsiString);", Native<&ShowMessage>());
+    routine("ProgressMsg", "procedure ProgressMsg(const Msg: AnsiString; Pos, Total: integer);",
+            Native<[](std::string_view text, int position, int total) {
+                ReportProgressText(nullptr, Utf8ToString(text), position, total);
+            }>());
+    const auto variable = [&](const char* name, int type) {
+        manager.AddName(name, compiler.RegisterVariable(0, name, type));
+    };
+    variable("EditorSample", manager.FindName("TSample"));
+    variable("Editor", manager.FindName("TEditor"));
+    variable("ScriptPath", stText);
+    return manager.Compile(source);
+}
+
+void RunEditorScript(TMEnvEditor& frame, const String& fileName) {
+    if (!frame.Sample) return;
+    if (CurrentEditorFrame) throw Exception(L"Another script is still running");
+    TWeakRef<TMEnvEditor> editor(&frame);
+    const TOwned<TForm> witness(Create<TForm>(nullptr));
+    struct Current {
+        Current(TMEnvEditor& frame, TForm& witness) {
+            CurrentEditorFrame = &frame;
+            Witness = &witness;
+        }
+        ~Current() {
+            CurrentEditorFrame = nullptr;
+            Witness = nullptr;
+        }
+    } const current(frame, *witness);
+    frame.Tools->AddDialog(*witness);
+
+    frame.Undo->SaveUndoAudio(L"script: " + LowerFirstLetter(ExtractFileNameNoExt(fileName)));
+    TWAVSample work(*frame.Sample, true);
+    if (!work.EnsureInMemory() || work.Length != frame.Sample->Length) throw EOutOfMemory();
+    work.ConvertFormat(work.Channels, sfFloat32);
+
+    const auto takeOver = [&] {
+        if (!HasEditor(editor)) return;
+        work.UpdateRegions();
+        work.Changed(false);
+        const TEditorEdit edit(frame, MEUpdate_All);
+        frame.Sample->Assign(std::move(work), spAllButData | spTakeData);
+        frame.View->Refresh();
+        frame.SetStatusText({});
+    };
+    try {
+        while (Attempt(frame, work, fileName)) {
+        }
+    } catch (const script::Error&) {  // the editor has gone
+    } catch (...) {
+        takeOver();
+        throw;
+    }
+    takeOver();
+}
+
+}  // namespace scripting

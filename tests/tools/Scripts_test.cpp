@@ -1,0 +1,219 @@
+// Scripts on the sample of an editor, with their dialogs used by mouse and keys.
+#include "controls/text/QuickMemo.h"
+#include "core/FileTools.h"
+#include "tools/scripts/ScriptDialog.h"
+#include "tools/ToolWindow.h"
+
+namespace {
+
+struct Scripts : TToolTest {
+    const String Folder = GetTempFolder() + NewGUIDString() + L"\\";
+    const std::vector<uint8_t> Before = BytesOf(*Sample);
+
+    String Write(const std::string& text, const String& name = L"Test.QXSCRIPT") {
+        ForceFolders(Folder);
+        TFileStream(Folder + name, fmCreate).WriteBuffer(text.data(), text.size());
+        return Folder + name;
+    }
+    // Runs it and does the steps in the dialogs that it opens. False when they left one open, or there was none.
+    bool Run(const std::string& text, Steps steps = {}) { return Use(Write(text), std::move(steps)); }
+    bool Use(const String& file, Steps steps) {
+        const TModalScript script(std::move(steps), [] {
+            TForm* const form = Screen->ActiveForm();
+            if (!form || !form->IsModal()) return false;
+            form->ModalResult = mrCancel;
+            return true;
+        });
+        Editor.Tools->RunScript(file);
+        EXPECT_EQ(Application->ModalLevel(), 0);
+        EXPECT_EQ(Editor.EditDepth(), 0);
+        return script.IsDone() && !script.StayedOpen();
+    }
+    // The name of the last region, where these scripts leave their results.
+    std::string Answer() { return Sample->RegionCount() ? Sample->Regions.back().Name : ""; }
+    static String Message() { return Find<TQuickMemo>(L"DescriptionMemo").Text(); }
+    void ExpectUndoRestoresAll() {
+        Editor.Undo->Undo();
+        EXPECT_EQ(BytesOf(*Sample), Before);
+        EXPECT_EQ(Sample->RegionCount(), 4);
+    }
+};
+
+TEST_F(Scripts, AllLanguagesEditTheSampleAsOneStep) {
+    const char* const sources[] = {
+        R"(var a, b, r: integer; t: TSample;
+begin
+  Editor.GetSelectionS(a, b);
+  t := TSample.Create; t.Length := 100; t.SineFromTo(0, 99, 480, 0, 0.5);
+  r := 48000; EditorSample.PasteFromTo(t, r, b, 1); t.Free;
+  EditorSample.ReverseFromTo(0, a - 1); EditorSample.SetSampleAt(5, 7, 0.25);
+  inc_(r, 2);
+  EditorSample.AddRegion('Ä' + IntToStr(r) + '-' + IntToStr(b), 400000, 400100);
+end.)",
+        R"(script "Test" language javascript;
+let a, b;
+Editor.GetSelectionS(a, b);
+const t = new TSample(); t.Length = 100; t.SineFromTo(0, 99, 480, 0, 0.5);
+let r = 48000; EditorSample.PasteFromTo(t, r, b, 1); t.Free();
+EditorSample.ReverseFromTo(0, a - 1); EditorSample.SetSampleAt(5, 7, 0.25);
+r += 2;
+EditorSample.AddRegion("Ä" + r + "-" + b, 400000, 400100);)",
+        R"(script "Test" language basic;
+Dim a As Integer, b As Integer, r As Integer, t As New TSample
+Editor.GetSelectionS a, b
+t.Length = 100 : t.SineFromTo 0, 99, 480, 0, 0.5
+r = 48000 : EditorSample.PasteFromTo t, r, b, 1 : t.Free
+EditorSample.ReverseFromTo 0, a - 1 : EditorSample.SetSampleAt 5, 7, 0.25
+inc_ r, 2
+EditorSample.AddRegion "Ä" & r & "-" & b, 400000, 400100)"};
+    Editor.SetSelection(1, 2);  // from the first half second on
+    for (const char* const source : sources) {
+        const int steps = Editor.Undo->UndoCount();
+        EXPECT_TRUE(Run(source)) << source;
+        EXPECT_EQ(Editor.Undo->UndoCount(), std::min(steps + 1, 20));
+        EXPECT_EQ(Editor.Undo->UndoItemAt(0)->Name, L"script: test");
+        EXPECT_EQ(Answer(), "Ä48002-48099") << source;
+        EXPECT_EQ(Sample->GetSample(5, 0), 0.25f);
+        EXPECT_NEAR(Sample->GetSample(48025, 0), 0.5f, 1e-3);
+        ExpectUndoRestoresAll();
+        Editor.Undo->ClearUndo();
+    }
+}
+
+TEST_F(Scripts, RangesMayReachAnywhereAndRegionsFollow) {
+    const struct {
+        const char *code, *answer;
+    } cases[] = {
+        {"s.AmpFromTo(-100, 1000000000, 0.5); a := Round(s.GetSampleAt(-5, 3) * 1000)", "-250"},
+        {"s.SetSampleAt(-1, 0, 1); s.SetSampleAt(s.Length, 0, 1); s.ReverseFromTo(500, 100); s.SineFromTo(9, 1, 1, 0); "
+         "a := Round(s.GetSampleAt(500, 0) * 100)",
+         "-50"},
+        {"s.TrimFromTo(10, 19); a := s.Length * 100 + s.RegionCount", "1000"},
+        {"s.Length := 5; s.DeleteFromTo(0, 99); s.AmpFromTo(0, 9, 2); s.SetSampleAt(0, 0, 1); a := s.Length; s.Length "
+         ":= 9",
+         "0"},
+        {"r := s.GetRegion(1); s.AddRegion('new', 60000); r.KeyNum := -7; r.SampleEnd := 1000000000; "
+         "if s.GetRegion(2) = r then a := s.GetRegion(2).SampleEnd * 10 - r.KeyNum",
+         "4800001"},
+        {"s.DeleteRegion(-1); s.DeleteRegion(4); a := s.RegionCount; if s.GetRegion(4) = nil then Inc(a, 10)", "14"},
+        {"x := -20; s.PasteFromTo(s, x, y, 0); a := s.Length * 10 + x + y", "10079999"},
+        {"s.Samplerate := 24000; s.NumChans := 2; a := s.Length + s.NumChans + NF_All", "240009"},
+        {"s.Free; a := s.Length", "480000"},
+        {"s.LoadFromFile(ScriptPath + 'nothing.wav'); if Length(CRLF) = 2 then a := s.Length", "480000"},
+    };
+    for (const auto& one : cases) {
+        EXPECT_TRUE(Run(std::string("var s: TSample; r: TRegion; a, x, y: integer; begin s := EditorSample; ") +
+                        one.code + "; s.AddRegion(IntToStr(a), MaxInt); end."))
+            << one.code;
+        EXPECT_EQ(Answer(), one.answer) << one.code;
+        ExpectUndoRestoresAll();
+    }
+}
+
+// Whatever goes wrong is shown with its line, and one undo brings everything back.
+TEST_F(Scripts, FaultsAreToldAndLeaveAUsableEditor) {
+    const struct {
+        const char* source;
+        const wchar_t* message;
+    } cases[] = {
+        {"script x language pascal;\nbegin\n  Nonsense;\n  Junk;\nend.",
+         L"There was an error compiling the script.\r'nonsense' is unknown at line 3:   Nonsense;\r'junk' is"},
+        {"begin EditorSample.Length := 5;\nEditorSample.GetRegion(99).Name := 'a'; end.",
+         L"Error while running:\rUnhandled exception \"There is no object here (nil)\" at line 2"},
+        {"var r: TRegion; begin r := EditorSample.GetRegion(0); EditorSample.DeleteRegion(0);\nr.Name := 'a'; end.",
+         L"Error while running:\rUnhandled exception \"This object has been freed already\" at line 2"},
+        {"var t: TSample; begin t := TSample.Create; t.Free; t.Free; end.",
+         L"Error while running:\rUnhandled exception \"This object has been freed already\""},
+        {"var t: TSample; r: TRegion; begin t := TSample.Create; r := TRegion.Create; end.",
+         L"Some objects weren't destroyed by the script.\rMake sure"},
+        {"begin EditorSample.Length := MaxInt; end.", L"Error while running:\rUnhandled exception \"Out of memory"},
+        {"begin ShowMessage('hello'); end.", L"hello"},
+    };
+    for (const auto& one : cases) {
+        String message;
+        EXPECT_TRUE(Run(one.source, {[&] {
+                                         if (getenv("TOOL_PICTURES")) TakePicture();
+                                         message = Message();
+                                     },
+                                     [] { TypeKey(VK_ESCAPE); }}))
+            << one.source;
+        EXPECT_TRUE(message.starts_with(one.message)) << one.source << "\n" << StringToUtf8(message);
+        ExpectUndoRestoresAll();
+    }
+}
+
+TEST_F(Scripts, TryAgainReadsTheFileAnew) {
+    EXPECT_TRUE(
+        Run("begin Nonsense; end.", {[&] { Write("begin EditorSample.Length := 7; end."); }, [] { Click(L"OKBtn"); }}));
+    EXPECT_EQ(Sample->Length, 7);
+    ExpectUndoRestoresAll();
+}
+
+TEST_F(Scripts, EscapeStopsAnEndlessScript) {
+    String message;
+    const String file = Write("begin while true do EditorSample.CenterFromTo(0, 9999); end.");
+    PostMessageW(Form->WindowHandle(), WM_KEYDOWN, VK_ESCAPE, 0);
+    EXPECT_TRUE(Use(file, {[&] { message = Message(); }, [] { TypeKey(VK_ESCAPE); }}));
+    EXPECT_NE(message.find(L"The script was stopped"), String::npos) << StringToUtf8(message);
+    ExpectUndoRestoresAll();
+}
+
+TEST_F(Scripts, DialogsTakeTypedAndTurnedValues) {
+    const char* const source = R"(var d: TScriptDialog;
+begin
+  d := CreateScriptDialog(' Title ', 'Text');
+  d.AddInputKnob('Gain', 0.5, 0, 2); d.AddInputCombo('Kind', 'Sine,Square,"Saw up"', 7); d.AddInput('Third', 0.25);
+  if d.Execute then
+    EditorSample.AddRegion(FloatToStr(d.GetInputValue('GAIN')) + ' ' + IntToStr(d.GetInputValueAsInt('kind')) + ' '
+      + FloatToStr(d.GetInput('Third').Value), MaxInt);
+  d.Free;
+end.)";
+    const auto field = [](int index) {  // the fields follow each other in the panel
+        auto& box = Find<TVectorPanel>(L"VarScrollbox");
+        for (int i = 0; i < box.ControlCount(); i++)
+            if (auto* const edit = dynamic_cast<TQuickEdit*>(box.Controls(i)); edit && !index--) return edit;
+        return static_cast<TQuickEdit*>(nullptr);
+    };
+    EXPECT_TRUE(Run(source, {[&] {
+                                 if (getenv("TOOL_PICTURES")) TakePicture();
+                                 EXPECT_EQ(static_cast<TForm&>(Dialog()).Caption(), L"Title");
+                                 ASSERT_TRUE(field(0));
+                                 EXPECT_EQ(field(0)->Text(), L"0.500");
+                                 field(0)->SetFocus();
+                                 field(0)->SelectAll();
+                             },
+                             [] { TypeText(L"5"); }, [] { Click(L"OKBtn"); }}));
+    EXPECT_EQ(Answer(), "5 2 0.25");
+    ExpectUndoRestoresAll();
+}
+
+TEST_F(Scripts, TheEditorMayGetAnotherSampleMeanwhile) {
+    const auto other = MakeTestSample();
+    EXPECT_TRUE(Run("begin try ShowMessage('a'); except end; EditorSample.Length := 5; end.",
+                    {[&] { Editor.SetSample(other.get()); }}));
+    EXPECT_EQ(other->Length, 480000);
+    EXPECT_EQ(BytesOf(*Sample), Before);
+}
+
+// The examples that come with the plug-in, each with the values that it proposes.
+TEST_F(Scripts, TheExamplesWork) {
+    TStringList files;
+    const String extension = L".QXSCRIPT", folder = ExtractFilePath(ParamStr(0)) + L"Data\\Scripts\\";
+    ASSERT_TRUE(FindFiles(folder, {&extension, 1}, files, ffRelativeNames));
+    EXPECT_GE(files.Count(), 6);
+    for (int i = 0; i < files.Count(); i++) {
+        String message;
+        Sample->Assign(*MakeTestSample(), spData);
+        Sample->ConvertFormat(files[i] == L"Stereo width.QXSCRIPT" ? 2 : 1, sfFloat32);
+        for (int n = 0; Sample->Channels == 2 && n < Sample->Length; n++) Sample->SetSample(n, 1, 0);
+        const std::vector<uint8_t> before = BytesOf(*Sample);
+        EXPECT_TRUE(Use(folder + files[i], {[&] { message = Message(); }, [] { Click(L"OKBtn"); }}))
+            << StringToUtf8(files[i]);
+        EXPECT_TRUE(BytesOf(*Sample) != before || Sample->RegionCount() == 12) << StringToUtf8(files[i] + message);
+        Keep(files[i].c_str());
+        Editor.Undo->Undo();
+        EXPECT_EQ(BytesOf(*Sample), before);
+    }
+}
+
+}  // namespace
