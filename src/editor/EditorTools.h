@@ -63,7 +63,7 @@ public:
     // ---- Open dialogs. Hosts close windows and load projects whenever they like.
     void AddDialog(TForm& dialog) { Dialogs.emplace_back(&dialog); }
     bool HasDialog(const TForm& dialog) const;  // False: it must not touch the editor any more
-    void CancelDialogs();                       // the editor can't be seen any more
+    void CancelDialogs();                       // for when the editor is hidden
     void ReleaseDialogs();                      // what they work on has been replaced
 
 private:

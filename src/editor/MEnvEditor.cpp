@@ -49,7 +49,6 @@ void TMEnvEditor::CreateWnd() {
 }
 
 void TMEnvEditor::DestroyWnd() {
-    if (Tools) Tools->CancelDialogs();
     if (Drops) Drops->DropFileTarget.Unregister();
     TWPFrame::DestroyWnd();
 }

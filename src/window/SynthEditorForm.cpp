@@ -66,6 +66,7 @@ void TSynthEditorForm::ShowIn(HWND hostWindow) {
     } else {
         AnimClockUnregister(tick);
         StopHintsOf(this);
+        for (TMEnvEditor* const editor : {WAVEditor, EnvEditor}) editor->Tools->CancelDialogs();
         if (SynthPanel->ParentWindow()) SynthPanel->AttachToWindow(nullptr, this);
     }
 }

@@ -93,6 +93,10 @@ TEST_F(EditorMenus, TheMainMenuOffersWhatCanBeDone) {
     EXPECT_TRUE(Menus.WAVStereoMenu->Checked());
 }
 
+TEST_F(EditorMenus, AScriptThatIsGoneIsReported) {
+    EXPECT_THROW(OpenTextFile(L"C:\\no such script.pas"), Exception);
+}
+
 TEST_F(EditorMenus, KeysEditAndUndo) {
     const int length = Sample->Length;
     Editor.SetSelection(2, 4);

@@ -125,6 +125,30 @@ TEST_F(EnvelopeCommands, APointIsChangedByItsMenu) {
     EXPECT_EQ(map.Count(), 2);
 }
 
+TEST_F(EnvelopeCommands, SustainAndLoopAreMarkedAtPoints) {
+    const auto envelope = CreateEnvelope<TMEnvelope>();
+    for (int i = 0; i < 3; i++) envelope->AddPoint(1, 0.5f, 0);
+    envelope->Prepare();
+    Editor.SetEnvelope(envelope.get());
+    TEditorMenus& menus = *Editor.Menus;
+    Commands.MenuPoint = 0;
+    menus.PointMenu->DoPopup(nullptr);
+    EXPECT_FALSE(menus.PtCurve0Menu->Enabled() || menus.PtCurve0Menu->Checked())
+        << "no segment ends at the first point";
+    const auto mark = [&](TQuickMenuItem* item, int point) {
+        Commands.MenuPoint = point;
+        menus.PointMenu->DoPopup(nullptr);
+        item->Click();
+    };
+    mark(menus.PtSusLoopMenu, 1);
+    mark(menus.PtSusMenu, 3);
+    EXPECT_EQ(envelope->LoopStart, 1);
+    EXPECT_EQ(envelope->LoopEnd, 3);
+    mark(menus.PtSusMenu, 3);  // takes the mark off again
+    EXPECT_EQ(envelope->LoopEnd, -1);
+    Editor.SetEnvelope(nullptr);
+}
+
 // Half a second each at 1, 2, 3 and 4 s: without a tempo a second lasts two units.
 TEST_F(EnvelopeCommands, PointsOfALaneAtRegions) {
     Editor.SetSample(Sample.get());

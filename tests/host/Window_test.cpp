@@ -308,6 +308,41 @@ TEST_F(TWindowTest, AProjectComesBackWithItsSoundCurvesAndView) {
     EXPECT_TRUE(pictures(window) == seen);
 }
 
+// A host acts whenever it likes: also while a dialog of ours runs its own loop, from which the host's messages come.
+TEST_F(TWindowTest, DialogsCloseWhenTheHostHidesTheWindowOrLoadsAProject) {
+    static std::function<void()> act;
+    static bool wasOpen;
+    static HWND hostWindow;
+    Host.WaitForImpulse();
+    const std::vector<uint8_t> project = Host.SaveState();
+    const TPoint origin = Window.PlugOrigin();
+    hostWindow = GetAncestor(WindowFromPoint({origin.X + 5, origin.Y + 5}), GA_ROOT);
+    const std::function<void()> actions[] = {
+        [&] { Window.ShowPlug(false); },
+        [&] { Host.LoadState(project); },
+    };
+    for (const auto& action : actions) {
+        act = action;
+        wasOpen = false;
+        PumpAfterInput = false;
+        const UINT_PTR timer = SetTimer(nullptr, 0, 700, [](HWND, UINT, UINT_PTR id, DWORD) {
+            KillTimer(nullptr, id);
+            wasOpen = !IsWindowEnabled(hostWindow);
+            act();
+        });
+        ASSERT_NE(timer, 0u);
+        Click(629, 122);  // blur
+        THostWindow::Pump(1200);
+        PumpAfterInput = true;
+        EXPECT_TRUE(wasOpen) << "the button has opened no dialog";
+        EXPECT_TRUE(IsWindowEnabled(hostWindow));
+        Window.ShowPlug(true);
+        Pump(50);
+    }
+    EXPECT_EQ(Host.SaveState(), project);
+    EXPECT_EQ(Host.LastError, "");
+}
+
 // ---- The sample dragged to another program, which is this one, started again
 
 class TReceiver {

@@ -88,6 +88,33 @@ TEST_F(AmpForm, AcceptChangesTheSelectionAndOneUndoBringsItBack) {
     Editor.SetSample(nullptr);
 }
 
+TEST_F(AmpForm, OnlyAcceptedValuesComeBack) {
+    constexpr wchar_t key[] = L"Software\\Corvane\\Test\\Tools";
+    Editor.SettingsPath = key;
+    const auto use = [&](int value, int end) {
+        int old = 0;
+        EXPECT_TRUE(UseTool(Editor.Menus->AmpMenu, {[&] {
+                                                        old = Find<TCustomSelector>(L"VolWheel").Value();
+                                                        Set(L"VolWheel", value);
+                                                    },
+                                                    [end] { TypeKey(end); }}));
+        return old;
+    };
+    EXPECT_EQ(use(100, VK_RETURN), 256);
+    EXPECT_EQ(use(200, VK_ESCAPE), 100);
+    EXPECT_EQ(use(300, VK_ESCAPE), 100);
+    Editor.SettingsPath.clear();
+    RegDeleteTreeW(HKEY_CURRENT_USER, key);
+}
+
+TEST_F(AmpForm, WithoutAudioNothingHappens) {
+    TWAVSample empty;
+    Editor.SetSample(&empty);
+    Stops = 0;
+    Editor.Menus->AmpMenu->Click();
+    EXPECT_EQ(Stops, 0);
+}
+
 TEST_F(AmpForm, ClosesWhenTheHostTakesTheEditorAway) {
     const auto before = BytesOf(*Sample);
     EXPECT_TRUE(UseTool(Editor.Menus->AmpMenu, {[&] {
@@ -96,8 +123,7 @@ TEST_F(AmpForm, ClosesWhenTheHostTakesTheEditorAway) {
                         }}));
     EXPECT_EQ(BytesOf(*Sample), before);
     Editor.SetSample(Sample.get());
-    EXPECT_TRUE(UseTool(Editor.Menus->AmpMenu,
-                        {[&] { static_cast<TWPControlForm*>(Editor.Parent())->AttachToWindow(nullptr, Form.get()); }}));
+    EXPECT_TRUE(UseTool(Editor.Menus->AmpMenu, {[&] { Editor.Tools->CancelDialogs(); }}));
     EXPECT_TRUE(UseTool(Editor.Menus->AmpMenu, {[&] { DestroyWindow(Dialog().WindowHandle()); }}));
     EXPECT_EQ(BytesOf(*Sample), before);
 }

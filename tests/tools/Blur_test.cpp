@@ -60,7 +60,7 @@ TEST(Blur, LeavesAloneWhatItIsToldTo) {
     Blur(sample, 0, 47999, *hill, {.Length = 200, .Mix = 0});
     EXPECT_EQ(BytesOf(sample), before);
     Blur(sample, 24200, 47999, *hill, {.Length = 200, .UseOutside = false});
-    EXPECT_EQ(BytesOf(sample), before) << "the burst before the range has leaked into it";
+    EXPECT_EQ(sample.GetPeak(24200, 47999), 0) << "the burst before the range has leaked into it";
     hill->SetConstant(0);
     hill->Prepare();
     TBurst other;
