@@ -1,4 +1,6 @@
 companion(glintory Glintory_x64)
+# Opening a plug-in module runs its code.
+target_sources(glintory PRIVATE ${CMAKE_SOURCE_DIR}/src/core/GuardedCall.cpp)
 target_include_directories(glintory SYSTEM PRIVATE ${DEPS}/install/include/freetype2)
 target_link_libraries(glintory PRIVATE ${DEPS}/install/lib/libfreetype.a)
 install(FILES ${DEPS}/freetype/docs/FTL.TXT DESTINATION Shared/Licences RENAME FreeType.txt)

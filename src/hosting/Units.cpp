@@ -1,10 +1,10 @@
 #include "hosting/Units.h"
 
-#include "hosting/PluginFormats.h"
+#include "hosting/vst3/VST3Format.h"
 
 TUnitTable HostingUnits() {
     static constexpr TUnit units[] = {
-        {nullptr, [] { PluginFormats.Clear(); }},
+        {[] { PluginFormats.Add(std::make_unique<TPluginFormatVST3>()); }, [] { PluginFormats.Clear(); }},
     };
     return units;
 }
