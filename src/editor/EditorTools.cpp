@@ -60,8 +60,7 @@ std::unique_ptr<TWAVSample> TEditorTools::MakePreviewSample(double seconds) cons
 void TEditorTools::PlayPreviewSample(std::unique_ptr<TWAVSample> sample) {
     if (sample && !sample->IsEmpty()) {
         const int last = sample->Length - 1, fade = sample->Length / 10;
-        constexpr int raisedCosine = fsRaisedCosine;
-        sample->Fade(std::max(last - fade, 0), last, 1, 0, raisedCosine, 0);
+        sample->Fade(std::max(last - fade, 0), last, 1, 0, fsRaisedCosine, 0);
     }
     TWAVSample* const given = sample.release();
     if (!Editor.NotifyHost(TMEHostEvent::PreviewSample, 0, intptr_t(given))) delete given;
