@@ -56,7 +56,7 @@ Editor.GetSelectionS(a, b);
 const t = new TSample(); t.Length = 100; t.SineFromTo(0, 99, 480, 0, 0.5);
 let r = 48000; EditorSample.PasteFromTo(t, r, b, 1); t.Free();
 EditorSample.ReverseFromTo(0, a - 1); EditorSample.SetSampleAt(5, 7, 0.25);
-r += 2;
+inc_(r, 2);
 EditorSample.AddRegion("Ä" + r + "-" + b, 400000, 400100);)",
         R"(script "Test" language basic;
 Dim a As Integer, b As Integer, r As Integer, t As New TSample
@@ -110,6 +110,20 @@ TEST_F(Scripts, RangesMayReachAnywhereAndRegionsFollow) {
     }
 }
 
+TEST_F(Scripts, ThePlainRoutinesAreInAllLanguages) {
+    const char* const sources[] = {
+        "var x: integer; begin x := 7; dec_(x, 5); EditorSample.AddRegion(IntToStr(-12) + FloatToStr(0.1) + "
+        "IntToStr(Round(2.5) + Round(3.5) * 10 + x * 100), MaxInt); end.",
+        "script x language javascript; let x = 7; dec_(x, 5); EditorSample.AddRegion(IntToStr(-12) + FloatToStr(0.1) + "
+        "IntToStr(Round(2.5) + Round(3.5) * 10 + x * 100), 9999999);",
+        "script x language basic;\nx = 7 : dec_ x, 5\nEditorSample.AddRegion IntToStr(-12) & FloatToStr(0.1) & "
+        "IntToStr(Round(2.5) + Round(3.5) * 10 + x * 100), 9999999"};
+    for (const char* const source : sources) {
+        EXPECT_TRUE(Run(source)) << source;
+        EXPECT_EQ(Answer(), "-120.1242") << source;
+    }
+}
+
 // Whatever goes wrong is shown with its line, and one undo brings everything back.
 TEST_F(Scripts, FaultsAreToldAndLeaveAUsableEditor) {
     const struct {
@@ -126,6 +140,11 @@ TEST_F(Scripts, FaultsAreToldAndLeaveAUsableEditor) {
          L"Error while running:\rUnhandled exception \"This object has been freed already\""},
         {"var t: TSample; r: TRegion; begin t := TSample.Create; r := TRegion.Create; end.",
          L"Some objects weren't destroyed by the script.\rMake sure"},
+        {"script x language javascript;\nEditorSample.AmpFromTo(0, 9, Infinity);\nEditorSample.SetSampleAt(0, 0, 0 / "
+         "0);",
+         L"Error while running:\rUnhandled exception \"A sample can't hold this value: it is no number, or infinite\" "
+         L"at "
+         L"line 3"},
         {"begin EditorSample.Length := MaxInt; end.", L"Error while running:\rUnhandled exception \"Out of memory"},
         {"begin ShowMessage('hello'); end.", L"hello"},
     };
@@ -138,6 +157,7 @@ TEST_F(Scripts, FaultsAreToldAndLeaveAUsableEditor) {
                                      [] { TypeKey(VK_ESCAPE); }}))
             << one.source;
         EXPECT_TRUE(message.starts_with(one.message)) << one.source << "\n" << StringToUtf8(message);
+        EXPECT_TRUE(std::isfinite(Sample->GetSample(5, 0)));
         ExpectUndoRestoresAll();
     }
 }
@@ -193,6 +213,21 @@ TEST_F(Scripts, TheEditorMayGetAnotherSampleMeanwhile) {
                     {[&] { Editor.SetSample(other.get()); }}));
     EXPECT_EQ(other->Length, 480000);
     EXPECT_EQ(BytesOf(*Sample), Before);
+}
+
+TEST_F(Scripts, TheEditorMayCloseMeanwhile) {
+    TOwned<TEditorForm> form{Create<TEditorForm>(nullptr)};
+    form->Show();
+    form->Editor->SetSample(Sample.get());
+    const TModalScript script({[&] {
+                                  form->Editor->SetSample(nullptr);
+                                  form.reset();
+                              }},
+                              [] { return false; });
+    form->Editor->Tools->RunScript(Write("begin CreateScriptDialog('a', 'b').Execute; EditorSample.Length := 5; end."));
+    EXPECT_FALSE(form);
+    EXPECT_EQ(BytesOf(*Sample), Before);
+    EXPECT_EQ(Application->ModalLevel(), 0);
 }
 
 // The examples that come with the plug-in, each with the values that it proposes.

@@ -23,6 +23,8 @@ void TScriptDialog::Build() {
     DescriptionMemo->SetMargins({1, 0, 1, 8});
     DescriptionMemo->SetColor(4274994);
     DescriptionMemo->SetStyle(psSoberFocus);
+    DescriptionMemo->SetScrollerColor(4274994);
+    DescriptionMemo->SetScrollerStyle(ssSimpleTransparent);
     DescriptionMemo->QuickFont().SetName(L"P_Large");
     DescriptionMemo->QuickFont().SetColor(DescriptionColor);
     DescriptionMemo->SetAccessMode(qmReadOnly);
@@ -36,6 +38,9 @@ void TScriptDialog::Build() {
     VarScrollbox->SetMargins({1, 0, 1, 8});
     VarScrollbox->SetColor(4932924);
     VarScrollbox->SetStyle(psSober);
+    VarScrollbox->SetScrollerColor(4932924);
+    VarScrollbox->SetScrollerStyle(ssSimpleTransparent);
+    VarScrollbox->SetScrollerBtnStyle(FS_Transparent);
     VarScrollbox->SetPadding({0, 8, 0, 11});
     VarScrollbox->ScrollOptions = {sbScrollChildren, sbPan, sbElastic, sbInertia, sbParentAlphaAlt};
 
@@ -90,7 +95,8 @@ TInput* TScriptDialog::GetInput(const std::string& name) const {
 }
 
 static double Missing(const std::string& name) {
-    HintMessageBox(L"Failed to retrieve the input value \"" + Utf8ToString(name) + L"\"", MB_OK | MB_ICONERROR);
+    Application->MessageBox(L"Failed to retrieve the input value \"" + Utf8ToString(name) + L"\"", L"Script error",
+                            MB_OK | MB_ICONERROR);
     CheckEditor();
     return 0;
 }
@@ -106,12 +112,12 @@ int TScriptDialog::GetInputValueAsInt(const std::string& name) const {
 // ---- Showing it
 
 // As high as its inputs, or as the screen allows.
-void TScriptDialog::FitInputs() {
+void TScriptDialog::FitInputs(const TRect& workArea) {
     VarScrollbox->SetVisible(!Inputs.empty() && Mode == smConfigure);
     if (!VarScrollbox->Visible()) return;
     const int needed =
         GetChildrenMarginBounds(VarScrollbox).Bottom + VarScrollbox->VPos() + VarScrollbox->Padding().Bottom;
-    const int room = Screen->Height() - DescriptionMemo->Height() - MulDiv(80, Metrics().PPI, 96);
+    const int room = workArea.Bottom - workArea.Top - DescriptionMemo->Height() - MulDiv(80, Metrics().PPI, 96);
     VarScrollbox->SetVMax(needed > room ? needed : -1);
     VarScrollbox->SetHeight(std::min(needed, room));
 }
@@ -119,7 +125,12 @@ void TScriptDialog::FitInputs() {
 bool TScriptDialog::Execute() {
     if (Mode == smConfigure && CurrentScriptManager) ScriptFile = CurrentScriptManager->CurrentScript;
     EditBtn->SetVisible(!ScriptFile.empty() && Mode != smMessage);
-    FitInputs();
+    TMonitor monitor;
+    Screen->MonitorFromPoint(CurrentEditorFrame->ClientToScreen({0, 0}), monitor);
+    const TRect& area = monitor.WorkareaRect;
+    FitInputs(area);
+    Position = poDesigned;
+    SetBounds((area.Left + area.Right - Width()) / 2, (area.Top + area.Bottom - Height()) / 2, Width(), Height());
     ModalResult = mrNone;
     const int result = ShowModal();
     CheckEditor();

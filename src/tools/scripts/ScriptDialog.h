@@ -67,7 +67,7 @@ public:
 private:
     void EditBtnClick(TObject*) { ModalResult = mrYes; }
     TPoint NextPlace() const;
-    void FitInputs();
+    void FitInputs(const TRect& workArea);
 
     TMode Mode = smConfigure;
     std::vector<std::unique_ptr<TInput>> Inputs;

@@ -54,6 +54,7 @@ public:
     void Assign(TSample* source);
     void SetSampleAt(int position, int channel, float value) {
         if (position < 0 || position >= Sample->Length || !IsReady()) return;
+        if (!std::isfinite(value)) throw Exception(L"A sample can't hold this value: it is no number, or infinite");
         Written = true;
         const size_t at = IndexOf(position, channel);
         if (Sample->Format == sfInt16)

@@ -2,6 +2,9 @@
 
 #include <mmsystem.h>
 
+#include <cmath>
+#include <span>
+
 #include "core/AllTools.h"
 #include "core/SysTools.h"
 #include "core/WinTools.h"
@@ -19,12 +22,27 @@ TEditor* CurrentScriptEditor = nullptr;
 
 namespace {
 
-// The editor releases its dialogs when it goes or gets another sample: this one is never shown, and only tells.
-TForm* Witness = nullptr;
+// From the menu's click to the exchange of the samples.
+struct TRun {
+    explicit TRun(TMEnvEditor& editor) : Editor(&editor), Witness(Create<TForm>(nullptr)) {
+        editor.Tools->AddDialog(*Witness);
+        CurrentEditorFrame = &editor;
+        Current = this;
+    }
+    TRun(const TRun&) = delete;
+    ~TRun() {
+        CurrentEditorFrame = nullptr;
+        Current = nullptr;
+    }
+    bool HasEditor() const { return Editor && Editor->Tools->HasDialog(*Witness); }
 
-bool HasEditor(TWeakRef<TMEnvEditor>& editor) {
-    return editor && editor->Tools->HasDialog(*Witness);
-}
+    static TRun* Current;
+
+private:
+    const TWeakRef<TMEnvEditor> Editor;
+    const TOwned<TForm> Witness;  // never shown: the editor releases its dialogs when it goes or gets another sample
+};
+TRun* TRun::Current = nullptr;
 
 // ---- Messages
 
@@ -97,8 +115,7 @@ bool Attempt(TMEnvEditor& editor, TWAVSample& sample, const String& fileName) {
 }  // namespace
 
 void CheckEditor() {
-    TWeakRef<TMEnvEditor> editor(CurrentEditorFrame);
-    if (Witness && HasEditor(editor)) return;
+    if (TRun::Current && TRun::Current->HasEditor()) return;
     script::Error error("The editor has been closed");
     error.stops = true;
     throw error;
@@ -138,19 +155,7 @@ bool CompileEditorScript(TScriptManager& manager, const String& source) {
 void RunEditorScript(TMEnvEditor& frame, const String& fileName) {
     if (!frame.Sample) return;
     if (CurrentEditorFrame) throw Exception(L"Another script is still running");
-    TWeakRef<TMEnvEditor> editor(&frame);
-    const TOwned<TForm> witness(Create<TForm>(nullptr));
-    struct Current {
-        Current(TMEnvEditor& frame, TForm& witness) {
-            CurrentEditorFrame = &frame;
-            Witness = &witness;
-        }
-        ~Current() {
-            CurrentEditorFrame = nullptr;
-            Witness = nullptr;
-        }
-    } const current(frame, *witness);
-    frame.Tools->AddDialog(*witness);
+    const TRun run(frame);
 
     frame.Undo->SaveUndoAudio(L"script: " + LowerFirstLetter(ExtractFileNameNoExt(fileName)));
     TWAVSample work(*frame.Sample, true);
@@ -158,7 +163,10 @@ void RunEditorScript(TMEnvEditor& frame, const String& fileName) {
     work.ConvertFormat(work.Channels, sfFloat32);
 
     const auto takeOver = [&] {
-        if (!HasEditor(editor)) return;
+        if (!run.HasEditor()) return;
+        if (work.Format == sfFloat32)  // a strange gain can do that, and no host could play it
+            for (float& value : std::span(work.FloatPtr(), size_t(work.Length) * work.Channels))
+                if (!std::isfinite(value)) value = 0;
         work.UpdateRegions();
         work.Changed(false);
         const TEditorEdit edit(frame, MEUpdate_All);
