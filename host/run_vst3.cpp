@@ -16,6 +16,7 @@
 #include "graphics/Units.h"
 #include "hosting/PluginFormats.h"
 #include "hosting/Units.h"
+#include "support/GLPicture.h"
 #include "ui/Units.h"
 #include "vcl/Application.h"
 
@@ -171,7 +172,8 @@ void List(TBaseAudioPlugin& plugin) {
     for (int i = 0; i < plugin.ProgramCount; ++i) Print(L"Program " + IntToStr(i) + L": " + plugin.GetProgramName(i));
 }
 
-void SavePicture(TBaseAudioPlugin& plugin, const String& file) {
+void SavePicture(TBaseAudioPlugin& plugin, const String& module, const String& file) {
+    TGLPictures drawn(GetModuleHandleW(ExtractFileName(module).c_str()));
     const HWND window = CreateWindowExW(0, L"STATIC", L"", WS_POPUP | WS_CLIPCHILDREN, 0, 0, 100, 100, nullptr, nullptr,
                                         GetModuleHandleW(nullptr), nullptr);
     if (!plugin.EditorCount() || !plugin.Editors(0)->Open(nullptr, window, 0, 0, false))
@@ -188,6 +190,7 @@ void SavePicture(TBaseAudioPlugin& plugin, const String& file) {
     const HDC screen = GetDC(nullptr);
     BitBlt(picture.GetDC(), 0, 0, editor.Width, editor.Height, screen, 0, 0, SRCCOPY);
     ReleaseDC(nullptr, screen);
+    drawn.CopyTo(picture, window);
     editor.Close();
     DestroyWindow(window);
     picture.SaveToPNGFile(file);
@@ -242,7 +245,7 @@ void Run(const TOptions& options) {
     if (options.IsList)
         List(*plugin);
     else if (!options.Picture.empty())
-        SavePicture(*plugin, options.Picture);
+        SavePicture(*plugin, options.Module, options.Picture);
     else
         Render(*plugin, host, sound, options.Block);
     if (!host.Error.empty()) throw Exception(host.Error);

@@ -18,7 +18,9 @@ static TFunction* FindFunction(HMODULE library, const char* name) {
 }
 
 // "Name.vst3" may be a folder with the module in a folder for each kind of processor.
-static std::wstring ModuleFileOf(std::wstring file) {
+static std::wstring ModuleFileOf(const wchar_t* name) {
+    wchar_t path[32768];
+    std::wstring file(path, GetFullPathNameW(name, 32768, path, nullptr));
     const DWORD attributes = GetFileAttributesW(file.c_str());
     if (attributes == INVALID_FILE_ATTRIBUTES || !(attributes & FILE_ATTRIBUTE_DIRECTORY)) return file;
     while (file.ends_with(L'\\') || file.ends_with(L'/')) file.pop_back();

@@ -83,6 +83,22 @@ TEST_F(VST3Editing, AnEditorOpensAgainOrSaysThatItDoesNot) {
     Plugin.reset();
 }
 
+// An editor that nobody here wrote, where somebody has built one.
+TEST_F(VST3Editing, AForeignKnobTurns) {
+    TPluginCreateInfo info;
+    SetFixedText(info.FileName, SharedFolder::Beside(L"..\\..\\foreign\\3BandEQ.vst3"));
+    if (!DirectoryExists(GetFixedText(info.FileName))) GTEST_SKIP();
+    Plugin = std::make_unique<TVST3Plugin>(&Host, &info, TPluginSettings());
+    ASSERT_TRUE(Plugin->Loaded && Editor().Open(nullptr, Window, 0, 0, false));
+    Pump(300);
+    for (int x = 40; x < Editor().Width && Host.Changes.empty(); x += 40)
+        for (int y = 40; y < Editor().Height && Host.Changes.empty(); y += 20)
+            DragMouse({100 + x, 100 + y}, {100 + x, 100 + y - 30}, 3);
+    ASSERT_FALSE(Host.Changes.empty());
+    const auto [index, value] = Host.Changes.back();
+    EXPECT_NEAR(Plugin->GetParamValue(index), value, 1e-6);
+}
+
 // ---- Context menus
 class TTarget final : public TVST3Object<IContextMenuTarget> {
 public:

@@ -6,7 +6,7 @@ work=$(mktemp -d)
 trap 'rm -rf "$work"' EXIT
 cd "$work"
 fail() { echo "host.sh: $*" >&2; exit 1; }
-host() { "$wine" "$bin/run_vst3.exe" "$@"; }
+host() { "$wine" "$bin/run_vst3.exe" "$@" | tr -d "\r"; }
 level() { sox "$1" -n stat 2>&1 | awk '/RMS.*amplitude/ { print $3 }'; }
 # The level of a file, as a part of another's, lies between two numbers.
 expect() { awk -v a="$(level "$1")" -v b="$(level "$2")" -v l="$3" -v h="$4" 'BEGIN { exit !(a / b >= l && a / b <= h) }' ||
