@@ -68,7 +68,7 @@ bool TBridge::Open() {
 
     Loops = {std::make_unique<TLoop>(*this, &TBridge::ReadMessages),
              std::make_unique<TLoop>(*this, &TBridge::ReadBlocks),
-             std::make_unique<TLoop>(*this, &TBridge::HandleOwnMessages)};
+             std::make_unique<TLoop>(*this, &TBridge::ReadMessages)};
     TBridgeMessage hello;
     hello.Code = bcHello;
     hello.Kind = bkWindow;
@@ -214,7 +214,10 @@ bool TBridge::WaitForAnswer(TQuestion& question, TInbox* inbox) {
             const std::lock_guard lock(QuestionLock);
             if (question.IsAnswered) return true;
         }
-        const DWORD result = WaitAnswering({Disconnected.get(), question.Event}, AnswerLimit);
+        const HANDLE events[] = {Disconnected.get(), question.Event};
+        const DWORD result = GetCurrentThreadId() == OwnerThread
+                                 ? WaitAnswering({events[0], events[1]}, AnswerLimit)
+                                 : WaitForMultipleObjects(2, events, false, AnswerLimit);
         if (result == WAIT_OBJECT_0) return false;
         if (result != WAIT_OBJECT_0 + 1) {
             Disconnect(TDisconnectReason::Hanging);
@@ -231,16 +234,38 @@ bool TBridge::SendBlock(TBridgeMessage& message) {
 }
 
 // ---- Receiving
+//
+// Two threads take turns at reading. Whoever reads a question that isn't for the window's thread answers it at once and
+// leaves the reading to the other: that saves waking a thread.
 void TBridge::ReadMessages() {
     while (State != TState::Disconnected) {
-        // This thread never waits for room, or both sides could wait for each other.
-        while (!Answers.empty() && Writer.Write(Answers.front().Bytes(), 0)) Answers.pop_front();
-        TBridgeMessage message;
-        if (Reader.Read(message.Bytes(), Answers.empty() ? INFINITE : 1)) Dispatch(message);
+        if (ReadNext()) AnswerQuestions();
     }
 }
 
-void TBridge::Dispatch(TBridgeMessage& message) {
+bool TBridge::ReadNext() {
+    const std::lock_guard lock(ReadLock);
+    while (State != TState::Disconnected) {
+        // Reading never waits for room, or both sides could wait for each other.
+        while (!Answers.empty() && Writer.Write(Answers.front().Bytes(), 0)) Answers.pop_front();
+        TBridgeMessage message;
+        if (Reader.Read(message.Bytes(), Answers.empty() ? INFINITE : 1) && Dispatch(message)) return true;
+    }
+    return false;
+}
+
+void TBridge::AnswerQuestions() {
+    for (;;) {
+        HandleInbox(ThreadInbox);
+        const std::lock_guard lock(ThreadInbox.Lock);
+        if (!ThreadInbox.Messages.empty() && State != TState::Disconnected) continue;
+        HandlingThread = 0;
+        return;
+    }
+}
+
+// True when the calling thread is to answer the questions in ThreadInbox.
+bool TBridge::Dispatch(TBridgeMessage& message) {
     switch (message.Code) {
         case bcHello: {
             SetConnected();
@@ -248,30 +273,34 @@ void TBridge::Dispatch(TBridgeMessage& message) {
             connected.Code = bcConnected;
             connected.Kind = bkWindow;
             Answers.push_back(connected);
-            break;
+            return false;
         }
         case bcConnected:
             SetConnected();
-            break;
+            return false;
         case bcDisconnect:
             Disconnect(TDisconnectReason::PeerLeft);
-            break;
+            return false;
         case bcResize:
             AnswerResize(message);
-            break;
+            return false;
         case bcReply:
             TakeAnswer(message);
-            break;
-        default: {
-            TInbox& inbox = message.Kind & bkWindow ? OwnerInbox : ThreadInbox;
-            {
-                const std::lock_guard lock(inbox.Lock);
-                inbox.Messages.push_back(message);
-            }
-            SetEvent(inbox.Event.get());
-            if (&inbox == &OwnerInbox && !OwnerNotified.exchange(true)) PostMessageW(Window, wmInbox, 0, 0);
+            return false;
+    }
+    const bool forWindow = message.Kind & bkWindow;
+    TInbox& inbox = forWindow ? OwnerInbox : ThreadInbox;
+    {
+        const std::lock_guard lock(inbox.Lock);
+        inbox.Messages.push_back(message);
+        if (!forWindow && HandlingThread == 0) {
+            HandlingThread = GetCurrentThreadId();
+            return true;
         }
     }
+    SetEvent(inbox.Event.get());
+    if (forWindow && !OwnerNotified.exchange(true)) PostMessageW(Window, wmInbox, 0, 0);
+    return false;
 }
 
 void TBridge::TakeAnswer(const TBridgeMessage& message) {
@@ -308,12 +337,6 @@ void TBridge::HandleInbox(TInbox& inbox) {
         message.Kind = 0;
         Write(message);
     }
-}
-
-void TBridge::HandleOwnMessages() {
-    HandlingThread = GetCurrentThreadId();
-    const HANDLE events[] = {Disconnected.get(), ThreadInbox.Event.get()};
-    while (WaitForMultipleObjects(2, events, false, INFINITE) == WAIT_OBJECT_0 + 1) HandleInbox(ThreadInbox);
 }
 
 void TBridge::ReadBlocks() {

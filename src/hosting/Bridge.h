@@ -3,8 +3,8 @@
 //
 // The side that has no name yet makes one up, opens the bridge, starts the other process with that name and waits for
 // the connection. While a thread waits for an answer it handles the messages that are meant for it, so the two sides
-// can call each other back. Messages with bkWindow are handled by the thread that created the bridge, others by a
-// thread of the bridge's own.
+// can call each other back. Messages with bkWindow are handled by the thread that created the bridge, others by threads
+// of the bridge's own, one at a time.
 //
 // The other process may end, hang or write nonsense at any moment. Then the bridge disconnects for good: every wait
 // ends, and whatever is sent later answers False at once.
@@ -71,8 +71,9 @@ private:
 
     void ReadMessages();
     void ReadBlocks();
-    void HandleOwnMessages();
-    void Dispatch(TBridgeMessage& message);
+    bool ReadNext();
+    void AnswerQuestions();
+    bool Dispatch(TBridgeMessage& message);
     void TakeAnswer(const TBridgeMessage& message);
     void AnswerResize(TBridgeMessage& message);
     void HandleInbox(TInbox& inbox);
@@ -101,6 +102,7 @@ private:
     TSingleMessageWriter BlockWriter;
     std::array<TBridgeData, 8> Shares;
 
+    TCriticalSection ReadLock;
     std::deque<TBridgeMessage> Answers;  // of the reading thread, until there is room for them
     TInbox OwnerInbox, ThreadInbox;
     std::atomic<bool> OwnerNotified = false;
@@ -110,6 +112,6 @@ private:
     int LastSerial = 0;
 
     std::array<std::unique_ptr<TLoop>, 3> Loops;
-    std::atomic<DWORD> HandlingThread = 0;
+    std::atomic<DWORD> HandlingThread = 0;  // which empties ThreadInbox
     HANDLE PeerWait = nullptr;
 };
