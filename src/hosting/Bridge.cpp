@@ -249,7 +249,11 @@ bool TBridge::ReadNext() {
         // Reading never waits for room, or both sides could wait for each other.
         while (!Answers.empty() && Writer.Write(Answers.front().Bytes(), 0)) Answers.pop_front();
         TBridgeMessage message;
-        if (Reader.Read(message.Bytes(), Answers.empty() ? INFINITE : 1) && Dispatch(message)) return true;
+        if (Reader.Read(message.Bytes(), Answers.empty() ? INFINITE : 1)) {
+            if (Dispatch(message)) return true;
+        } else if (Reader.IsCancelled()) {
+            Disconnect(TDisconnectReason::Exception);
+        }
     }
     return false;
 }

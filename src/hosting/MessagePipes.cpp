@@ -99,8 +99,15 @@ static int Load(int32_t& cursor) {
     return std::atomic_ref(cursor).load();
 }
 
+// A position that the other side can't have come to: then nothing that it says is true any more.
+bool TMessageRing::IsFree(int position, int32_t& limit) const {
+    const int value = Load(limit);
+    if (value < 0 || value >= Count) SetEvent(CancelEvent.get());
+    return value >= 0 && value < Count && value != position;
+}
+
 bool TMultiMessageReader::IsReady() const {
-    return Position != Load(Header().PublishCursor);
+    return IsFree(Position, Header().PublishCursor);
 }
 
 size_t TMultiMessageReader::Read(std::span<uint8_t> buffer, uint32_t timeout) {
@@ -114,7 +121,7 @@ size_t TMultiMessageReader::Read(std::span<uint8_t> buffer, uint32_t timeout) {
 }
 
 bool TMultiMessageWriter::IsReady() const {
-    return After(Position) != Load(Header().ReleaseCursor);
+    return IsFree(After(Position), Header().ReleaseCursor);
 }
 
 size_t TMultiMessageWriter::Write(std::span<const uint8_t> message, uint32_t timeout) {

@@ -15,6 +15,8 @@ public:
     TMessagePipe(const TMessagePipe&) = delete;
     TMessagePipe& operator=(const TMessagePipe&) = delete;
     void Cancel() { SetEvent(CancelEvent.get()); }
+    // Also when the other side has written nonsense.
+    bool IsCancelled() const { return WaitForSingleObject(CancelEvent.get(), 0) == WAIT_OBJECT_0; }
 
 protected:
     TMessagePipe() = default;
@@ -35,6 +37,7 @@ protected:
     THeader& Header() const;
     TSlot& Slot() const;  // at this end's position
     int After(int position) const { return position < Count - 1 ? position + 1 : 0; }
+    bool IsFree(int position, int32_t& limit) const;
     virtual bool IsReady() const = 0;  // the slot can be read or written
     bool Claim(uint32_t timeout);      // waits until it is, and then holds the lock
     int Advance(int32_t& claimed, int32_t& finished);

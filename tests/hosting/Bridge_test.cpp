@@ -181,7 +181,7 @@ TEST(Bridge, APeerThatHangsOrFailsIsGivenUp) {
             sent = connection.Bridge.Send(message);
         }
         EXPECT_LT(GetTickCount64() - start, 1500u) << code;
-        EXPECT_TRUE(code == peScribble || !connection.Bridge.IsConnected()) << code;
+        EXPECT_FALSE(connection.Bridge.IsConnected()) << code;
         TerminateProcess(connection.Peer.get(), 0);
     }
 }
