@@ -4,7 +4,6 @@
 #include "dsp/DSP_MEnvelopeKinds.h"
 
 namespace {
-constexpr int EqualiserKind = 7;  // its times are frequencies in Hz
 
 // A smooth hill over the unit length: how a cloud of echoes swells and fades.
 void MakeHill(TMMap& map, double top) {
@@ -19,7 +18,7 @@ void MakeHill(TMMap& map, double top) {
 
 // A flat line in the middle, which changes nothing, over all frequencies that samples have.
 void MakeFlat(TMMap& map) {
-    map.KindId = EqualiserKind;
+    map.KindId = ekEQMap;  // its times are frequencies in Hz
     map.FixedLength = TCustomMEnvelope::NoFixedLength;
     map.ClearPoints();
     map.AddPoint(0, 0.5F, 0);

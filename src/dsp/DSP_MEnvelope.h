@@ -58,7 +58,7 @@ struct TMEnvPoint {
 using TMEnvPoints = std::vector<TMEnvPoint>;
 
 // The kinds of curves, as stream records name them. A volume map is one of those that are drawn over a sample.
-enum TMEnvKind { ekEnvelope = 1, ekLFO = 2, ekMap = 3, ekVolumeMap = 6 };
+enum TMEnvKind { ekEnvelope = 1, ekLFO = 2, ekMap = 3, ekVolumeMap = 6, ekEQMap = 7 };
 
 // Where the segment that ends at Point has got to at X = 0..1, as a fraction of its rise.
 double SegmentCurve(const TMEnvPoint& point, double x);
@@ -113,7 +113,7 @@ public:
     bool StreamIStream(IStream* source, bool saving);
     bool StreamFile(const String& fileName, bool saving);  // never raises; False when it didn't work
     // Takes over an exact copy. Only between different fixed lengths the points are stretched.
-    void Assign(const TCustomMEnvelope& source);
+    virtual void Assign(const TCustomMEnvelope& source);
 
     // -- The scan walk
     virtual void StartScan(TMEnvPlayState& state) const;

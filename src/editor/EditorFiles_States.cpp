@@ -33,7 +33,7 @@ std::unique_ptr<TCustomMEnvelope> TEditorFiles::ReadStateFile(const String& file
     bool isOtherKind = false;
     try {
         const int kind = TFileStream(fileName, fmOpenRead | fmShareDenyNone).ReadValue<int>();
-        isOtherKind = kind != curve->KindId && kind >= ekEnvelope && kind <= ekVolumeMap;
+        isOtherKind = kind != curve->KindId && kind >= ekEnvelope && kind <= ekEQMap;
     } catch (const Exception&) {
     }
     Editor.SetStatusText(isOtherKind ? L"This state belongs to another kind of curve."

@@ -96,7 +96,7 @@ constexpr TMenuLine mainMenu[] = {
     {1, &M::WRPasteMenu, L"&Paste replace", On<&Edit::WDelMenuClick>, {.Tag = 3, .Key = L"Alt+V"}},
     {1, &M::WMPasteMenu, L"&Paste mix", On<&Edit::WDelMenuClick>, {.Tag = 4, .Key = L"Shift+V"}},
     {1, &M::WEMPasteMenu, L"&Paste mix (envelope)", On<&Edit::WDelMenuClick>, {.Tag = 11, .Key = L"Ctrl+Shift+V"}},
-    {1, &M::WSMPasteMenu, L"&Paste mix (spectral)...", nullptr, {.Key = L"Ctrl+Alt+V"}},
+    {1, &M::WSMPasteMenu, L"&Paste mix (spectral)...", On<&Edit::WDelMenuClick>, {.Tag = 12, .Key = L"Ctrl+Alt+V"}},
     {1, &M::WSPasteMenu, L"&Paste stretch...", Tool<TToolId::PasteStretch>, {.Key = L"Ctrl+Shift+T"}},
     {1, &M::WDPasteMenu, L"&Paste replace (drum)...", Tool<TToolId::PasteDrum>, {.Key = L"Shift+T"}},
     {1, nullptr, L"-"},

@@ -8,6 +8,7 @@
 #include "core/AllTools.h"
 #include "dsp/DSP_FFT.h"
 #include "dsp/DSP_Lookahead.h"
+#include "dsp/EQCurves.h"
 #include "dsp/SoundProcs.h"
 #include "sample/DSP_FFTFilter.h"
 
@@ -15,11 +16,6 @@ TValueMapping MakeEQScale() {
     TValueMapping scale;
     scale.Setup(440 * std::exp2(-21.0 / 12), 22050, 1, 0);
     return scale;
-}
-
-double EQGain(double value) {
-    const double gain = 2 * value;
-    return gain == 1 ? 1 : (std::pow(3, gain) - 1) / 2;
 }
 
 static bool IsSilentFrame(const float* frame) {
@@ -62,16 +58,9 @@ static void SelfConvolve(TWAVSample& sample, float amount) {
 }
 
 void FillEQCurve(TWAVSample& curve, const TMMap& map, double step) {
-    const TValueMapping scale = MakeEQScale();
-    TMEnvPlayState state;
-    map.StartScan(state);
-    double position = 0;
-    for (int i = 0; i < curve.Length; ++i) {
-        const double next = scale.FromValue(i * step);
-        map.AdvanceScan(state, next - position);
-        position = next;
-        *curve.FloatPtr(i) = float(EQGain(state.Value));
-    }
+    const std::span gains(curve.FloatPtr(), size_t(curve.Length));
+    ReadEQCurve(map, MakeEQScale(), step, gains);
+    for (float& gain : gains) gain = float(EQGain(gain));
 }
 
 static void ApplyEQ(TWAVSample& sample, const TMMap& map, float stretch, float mix) {

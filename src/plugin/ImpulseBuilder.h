@@ -32,7 +32,5 @@ TPreparedImpulse BuildImpulse(const TImpulseSettings& settings, TWAVSample& impu
 
 // The equaliser's frequency axis.
 TValueMapping MakeEQScale();
-// What a point of the equaliser curve does: 0 at 0, exactly 1 at 0.5, 4 at 1.
-double EQGain(double value);
 // One gain for each frame of a mono sample, Step Hz apart on the axis.
 void FillEQCurve(TWAVSample& curve, const TMMap& map, double step);

@@ -231,21 +231,25 @@ float TFFTFilter::Filter(int& first, int& last, const TFilterSettings& settings)
     return peak;
 }
 
+int TFFTFilter::WetFrames(int first, int last) const {
+    const int tail = Settings.AddTail ? std::max(Latency, 0) : 0;
+    return int(std::min(int64_t(last) - first + 1 + tail, int64_t(Wet.Length)));
+}
+
 void TFFTFilter::Mix(int first, int last) {
     if (Wet.IsEmpty() || !Target->ClipRange(first, last)) return;
     ReportProgressText(Target, CaptionPrefix + L"Mixing...", 0, 0);
     const int frames = last - first + 1;
-    float gain = Settings.WetGain;
+    WetGain = Settings.WetGain;
     if (Norm != TImpulseNorm::Level) {
-        gain *= NormFactor;
+        WetGain *= NormFactor;
     } else if (const float level = Wet.GetRMS(0, frames - 1); level > 0) {
-        gain *= Target->GetRMS(first, last) / level;
+        WetGain *= Target->GetRMS(first, last) / level;
     }
-    const int heard = int(std::min<int64_t>(int64_t(frames) + (Settings.AddTail ? Latency : 0), Wet.Length));
-    if (gain != 1) Wet.Amplify(0, heard - 1, gain);
+    float* const mixed = Target->FloatPtr(first);
     const int values = frames * Target->Channels;
-    if (Settings.DryGain != 0) AddScaled(Target->FloatPtr(first), Wet.FloatPtr(), values, Settings.DryGain);
-    std::copy_n(Wet.FloatPtr(), values, Target->FloatPtr(first));
+    if (Settings.DryGain != 0 && Settings.DryGain != 1) CopyScaled(mixed, mixed, values, Settings.DryGain);
+    (Settings.DryGain == 0 ? CopyScaled : AddScaled)(Wet.FloatPtr(), mixed, values, WetGain);
     Target->Changed(false);
 }
 
@@ -256,6 +260,6 @@ void TFFTFilter::AppendTail(int first, int& last) {
     if (last < behind) return;
     if (last >= Target->Length) Target->InsertSilence(Target->Length, last);
     last = std::min(last, Target->Length - 1);  // there is a limit
-    AddScaled(Wet.FloatPtr(behind - first), Target->FloatPtr(behind), (last - behind + 1) * Target->Channels, 1);
+    AddScaled(Wet.FloatPtr(behind - first), Target->FloatPtr(behind), (last - behind + 1) * Target->Channels, WetGain);
     Target->Changed(false);
 }

@@ -39,7 +39,10 @@ public:
     void AppendTail(int first, int& last);
 
     const TWAVSample& GetImpulse() const { return Impulse; }
-    TWAVSample& WetSample() { return Wet; }  // after Filter; its first frame belongs to the first of the range
+    // After Filter. Its first frame belongs to the first of the range; behind the frames that Mix and AppendTail use
+    // there are others.
+    TWAVSample& WetSample() { return Wet; }
+    int WetFrames(int first, int last) const;
 
     String CaptionPrefix;  // of the progress reports
 
@@ -54,6 +57,7 @@ private:
     int Latency = 0;           // the same with the delay
     int ImpulseStart = 0;      // silent frames that were taken off its start
     float NormFactor = 1;
+    float WetGain = 1;  // of the last Mix
     TImpulseNorm Norm = TImpulseNorm::Energy;
     TFFT<float> FFT;
 };

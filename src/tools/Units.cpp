@@ -3,6 +3,8 @@
 #include "editor/EditorTools.h"
 #include "tools/AmpForm.h"
 #include "tools/BlurForm.h"
+#include "tools/ConvolutionReverbForm.h"
+#include "tools/EqualizerForm.h"
 #include "tools/PropertiesForm.h"
 #include "tools/scripts/ScriptTool.h"
 
@@ -11,6 +13,8 @@ static constexpr TEditorTool table[] = {
     {TToolId::Properties, TToolNeeds::Sample, true, EditSampleProperties},
     {TToolId::Amp, TToolNeeds::Frames, true, ShowTool<TMEAmpToolForm>},
     {TToolId::Blur, TToolNeeds::Frames, true, ShowTool<TMEBlurToolForm>},
+    {TToolId::Reverb, TToolNeeds::Frames, true, ShowTool<TMEReverbToolForm>},
+    {TToolId::Equalize, TToolNeeds::Frames, true, ShowTool<TMEEQToolForm>},
 };
 
 TUnitTable ToolUnits() {
@@ -18,6 +22,8 @@ TUnitTable ToolUnits() {
         {[] { EditorToolTable = table; }, nullptr},
         {nullptr, StopBlur},
         {[] { RunEditorScript = scripting::RunEditorScript; }, nullptr},
+        {StartEqualizer, StopEqualizer},
+        {nullptr, StopConvolutionReverb},
     };
     return units;
 }

@@ -30,8 +30,10 @@ constexpr UINT wmNews = WM_USER + 333;  // WParam: which
 void TSynthEditorForm::AfterCreation() {
     TForm::AfterCreation();
     ApplyMainDispMetrics(SynthPanel);
-    EqualizerView = std::make_unique<TEqualizerView>(
-        Reverb.GetImpulse(), EditorFolder(DataFolder) + L"Spectrum gradients\\Furnace.bmp", EnvEditor->Look->BaseColor);
+    EqualizerView = std::make_unique<TFrequencyView>(Reverb.GetImpulse(),
+                                                     EditorFolder(DataFolder) + L"Spectrum gradients\\Furnace.bmp");
+    EqualizerView->Scale = MakeEQScale();
+    EqualizerView->Tint(EnvEditor->Look->BaseColor);
     WAVEditor->LoadSaveSettings(false);
     EnvEditor->LoadSaveSettings(false);
     EnvEditor->SetEnvelope(&Reverb.GetEQMap());

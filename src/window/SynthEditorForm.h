@@ -14,9 +14,9 @@
 
 #include "editor/MEnvEditor.h"
 #include "plugin/Reverb.h"
+#include "tools/FrequencyView.h"
 #include "ui/WallpaperPanels.h"
 #include "vcl/Forms.h"
-#include "window/EqualizerView.h"
 
 // What the host shows.
 class TSynthPanel : public TWPControlForm {
@@ -172,7 +172,7 @@ private:
     std::atomic<HWND> NewsWindow = nullptr;
     std::atomic<bool> Posted[NumNews] = {};
 
-    std::unique_ptr<TEqualizerView> EqualizerView;
+    std::unique_ptr<TFrequencyView> EqualizerView;
     TMEnvEditor* ActiveEditor = nullptr;  // the one that is seen
     static constexpr double NoScrub = 100;
     double ScrubSpeed = NoScrub;  // of a drag on the scrub button

@@ -8,6 +8,8 @@
 #include "controls/knobs/VectorWheel.h"
 #include "controls/text/QuickLabels.h"
 #include "core/AllTools.h"
+#include "dsp/EQCurves.h"
+#include "dsp/SoundProcs_Texts.h"
 #include "editor/EditorParts.h"
 #include "graphics/AggRenderer.h"
 #include "ui/AnimClock.h"
@@ -298,7 +300,8 @@ void TSynthEditorForm::EditorTick() {
 
 void TSynthEditorForm::DrawEqualizerView() {
     if (!EQPanel->Visible()) return EqualizerView->Clear();
-    EqualizerView->Draw(EnvEditor->EnvVisual->Width(), EnvEditor->EnvVisual->Height(), SynthPanel->Metrics());
+    EqualizerView->Draw(0, Reverb.GetImpulse().Length - 1, EnvEditor->EnvVisual->Width(),
+                        EnvEditor->EnvVisual->Height(), SynthPanel->Metrics());
     EnvEditor->Repaint();
 }
 
@@ -307,5 +310,5 @@ void TSynthEditorForm::EQPaintBackground(TObject*) {
 }
 
 void TSynthEditorForm::EQValueText(TObject*, double value, int axis, String& text) {
-    text = axis == axTime ? EqualizerView->FrequencyText(value) : TEqualizerView::GainText(value);
+    text = axis == axTime ? EqualizerView->FrequencyText(value) : GainToText(float(EQGain(value)));
 }

@@ -9,6 +9,7 @@
 #include <random>
 #include <thread>
 
+#include "dsp/EQCurves.h"
 #include "formats/WAVFiles.h"
 #include "plugin/ImpulseBuilder.h"
 #include "plugin/ZP_VeskPlug.h"

@@ -1,0 +1,70 @@
+#include "tools/ConvolutionReverbForm.h"
+
+#include <cmath>
+#include <filesystem>
+
+#include "controls/VectorPanel.h"
+
+#include "editor/EditorFolders.h"
+#include "tools/ToolWindow.h"
+
+namespace {
+
+struct ConvolutionReverbForm : TToolTest {
+    ConvolutionReverbForm() { SetEditorDataFolder(ExtractFilePath(ParamStr(0)) + L"Data"); }
+    static TMEReverbToolForm& Form() { return dynamic_cast<TMEReverbToolForm&>(Dialog()); }
+};
+
+TEST_F(ConvolutionReverbForm, AcceptAddsTheRoomAndOneUndoTakesItAway) {
+    const auto before = BytesOf(*Sample);
+    int impulse = 0;
+    EXPECT_TRUE(UseTool(
+        Editor.Menus->ReverbMenu,
+        {[&] { impulse = Form().WAVEditor->Sample->Length; }, [] { Click(L"PrevBtn"); }, [&] { EXPECT_TRUE(Preview); },
+         [&] { EXPECT_EQ(BytesOf(*Sample), before); }, [] { TypeKey(VK_RETURN); }}));
+    Keep(L"reverb");
+    EXPECT_GT(impulse, 10000);
+    EXPECT_GT(Sample->Length, 480000 + 10000);
+    Editor.Undo->Undo();
+    EXPECT_EQ(BytesOf(*Sample), before);
+}
+
+TEST_F(ConvolutionReverbForm, TheDialogIsAsHighAsItsPanels) {
+    int folded = 0;
+    const TModalScript::TStep waitForAnimation = [] {
+        for (int i = 0; i < 40; i++) {
+            Sleep(20);
+            Application->ProcessMessages();
+        }
+    };
+    EXPECT_TRUE(UseTool(Editor.Menus->ReverbMenu,
+                        {[&] {
+                             folded = Form().Height();
+                             Form().ImpulsePanel->SetCollapsed(false);
+                         },
+                         waitForAnimation, [&] { EXPECT_GT(Form().Height(), folded + 100); },
+                         [] {
+                             if (getenv("TOOL_PICTURES")) {
+                                 Form().Name = L"MEReverbToolForm open";
+                                 TakePicture();
+                             }
+                             Form().ImpulsePanel->SetCollapsed(true);
+                         },
+                         waitForAnimation, [&] { EXPECT_EQ(Form().Height(), folded); }, [] { TypeKey(VK_ESCAPE); }}));
+}
+
+TEST_F(ConvolutionReverbForm, TheNextDialogBeginsWithTheSameImpulse) {
+    TWAVSample click(1, sfFloat32, 100, true);
+    click.SetSample(0, 0, 1);
+    const String file = (std::filesystem::temp_directory_path() / L"halvorin click.wav").wstring();
+    SaveWAVFile(click, file);
+    const auto load = [](const String& name) { return [=] { Form().WAVEditor->Files->LoadFile(name); }; };
+    const auto length = [] { return Form().WAVEditor->Sample->Length; };
+    const TModalScript::TStep cancel = [] { TypeKey(VK_ESCAPE); };
+    EXPECT_TRUE(UseTool(Editor.Menus->ReverbMenu, {load(file), load(L"C:\\missing.wav"), cancel}));
+    EXPECT_TRUE(UseTool(Editor.Menus->ReverbMenu, {[=] { EXPECT_EQ(length(), 100); }, cancel}));
+    std::filesystem::remove(file);
+    EXPECT_TRUE(UseTool(Editor.Menus->ReverbMenu, {[=] { EXPECT_GT(length(), 10000); }, cancel}));
+}
+
+}  // namespace
