@@ -41,6 +41,10 @@ bool TMEBaseModalForm::HasEditor() const {
     return Editor && Editor->Tools->HasDialog(*this);
 }
 
+void TMEBaseModalForm::ShowStatus(const String& text) {
+    if (HasEditor()) Editor->SetStatusText(text);
+}
+
 void TMEBaseModalForm::Shutdown() {
     LoadSaveSettings(true);
     TTvBaseVectorForm::Shutdown();

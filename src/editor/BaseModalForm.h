@@ -44,6 +44,7 @@ protected:
     void LoadSaveSettings(bool save);                     // Name is the section
     virtual void SaveToolSettings(bool, TRegIniFile&) {}  // the tool's own values
     String SettingsSection() const { return L"Tools\\" + Name; }
+    void ShowStatus(const String& text);  // in the status line of the editor
     bool FitsContent = true;  // as high as its controls, also when panels fold; False for forms that the user sizes
 
 private:

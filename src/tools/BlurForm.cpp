@@ -3,12 +3,11 @@
 #include "controls/buttons/CheckBoxes.h"
 #include "controls/sliders/VectorSlider.h"
 #include "controls/VectorPanel.h"
-#include "editor/EditorFolders.h"
 #include "editor/EditorParts.h"
 #include "editor/ToolControls.h"
 #include "ui/forms/SaveToReg.h"
 
-constexpr int FormWidth = 330, EditorHeight = 150;
+constexpr int FormWidth = 330;
 constexpr int FullAmount = 10000, FullOffset = 1000, FullMix = 256;
 enum { AmountTag, OffsetTag, MixTag };
 
@@ -47,44 +46,26 @@ void TMEBlurToolForm::Build() {
     for (TVectorSlider* const s : {AmountWheel, DelayWheel, MixWheel})
         s->OnChange = Bind<&TMEBlurToolForm::CFWheelRelease>(this);
 
-    EnvPanel = MakeFoldingPanel(this, L"EnvPanel", L"Impulse", EditorHeight + 34);
-    EnvPanel->OnMouseDown = Bind<&TMEBlurToolForm::EnvPanelMouseDown>(this);
-    EnvEditor = Make<TMEnvEditor>(this, EnvPanel, L"EnvEditor", {6, 28, FormWidth - 16, EditorHeight});
-    EnvEditor->PanelFlags = pfGlobal;
-    EnvEditor->ViewGradient = false;
-    EnvEditor->Look->UseToolColors();
-    EnvEditor->OnShowHint = Bind<&TMEBlurToolForm::ShowHint>(this);
+    Impulse.Build(this, L"EnvPanel");
     MakeBottomRow();
 }
 
 void TMEBlurToolForm::ShowEditorState() {
-    EnvEditor->SetSlideDown(false);
-    EnvEditor->SetSnapDown(true);
-    const bool isNew = !keptShape;
-    if (isNew) {
-        keptShape = CreateEnvelope<TMMap>();
-        keptShape->Flags = 0;
-    }
-    Shape = keptShape;
-    EnvEditor->SetEnvelope(Shape.get());
-    if (isNew) ResetImpulse();
-    EnvPanel->SetCollapsed(true);
-
+    Impulse.Show(*Editor, keptShape, L"Blur - Default.znv");
     int first, last;
     Editor->GetSelectionFrames(first, last);
     UseOutsideBox->SetShowDisabled(first == 0 && last == Editor->Sample->Length - 1);
-    if (!Editor->SettingsPath.empty()) EnvEditor->SettingsPath = Editor->SettingsPath + L"\\" + Name;
 }
 
 void TMEBlurToolForm::SaveToolSettings(bool save, TRegIniFile& ini) {
-    StoreControlValues({AmountWheel, DelayWheel, MixWheel, UseOutsideBox, EnvPanel}, ini, SettingsSection(), save);
-    EnvEditor->LoadSaveSettings(save);
+    StoreControlValues({AmountWheel, DelayWheel, MixWheel, UseOutsideBox, Impulse.Panel}, ini, SettingsSection(), save);
+    Impulse.Editor->LoadSaveSettings(save);
 }
 
 // ---- What it does
 
 void TMEBlurToolForm::Process(TWAVSample& sample, int first, int last) {
-    Blur(sample, first, last, *Shape,
+    Blur(sample, first, last, *Impulse.Shape,
          {.Length = BlurLength(double(AmountWheel->Value()) / FullAmount),
           .Offset = double(DelayWheel->Value()) / FullOffset,
           .Mix = double(MixWheel->Value()) / FullMix,
@@ -94,7 +75,7 @@ void TMEBlurToolForm::Process(TWAVSample& sample, int first, int last) {
 void TMEBlurToolForm::ResetBtnClick(TObject*) {
     for (TVectorSlider* const slider : {AmountWheel, DelayWheel, MixWheel}) slider->ResetToDefault();
     UseOutsideBox->SetDownNotify(true, true);
-    ResetImpulse();
+    Impulse.Reset();
 }
 
 void TMEBlurToolForm::CFWheelRelease(TObject* sender) {
@@ -105,21 +86,4 @@ void TMEBlurToolForm::CFWheelRelease(TObject* sender) {
         ShowStatus(IntToStr(slider.Value() / 10) + L"%");
     else
         ShowStatus(IntToStr(slider.Value() * 100 / FullMix) + L"%");
-}
-
-// ---- The curve
-
-// A click on the caption asks for another one.
-void TMEBlurToolForm::EnvPanelMouseDown(TObject*, TMouseButton button, TShiftState, int, int y) {
-    if (button == mbLeft && y < EnvPanel->CaptionRect().Bottom) EnvEditor->Menus->OpenMenu->Click();
-}
-
-void TMEBlurToolForm::ResetImpulse() {
-    EnvEditor->Undo->SaveEnvUndo(L"reset");
-    {
-        const TEditorEdit edit(*EnvEditor, MEUpdate_All, false);
-        Shape->StreamFile(EditorFolder(DataFolder) + L"Maps\\Blur - Default.znv", false);
-        Shape->StoreDefault();
-    }
-    EnvEditor->Files->EnvelopeReloaded();
 }

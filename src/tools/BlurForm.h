@@ -1,5 +1,6 @@
 #pragma once
 #include "tools/Blur.h"
+#include "tools/ImpulsePanel.h"
 #include "tools/ToolForms.h"
 
 class TVectorCheckBox;
@@ -8,10 +9,10 @@ class TVectorSlider;
 
 class TMEBlurToolForm : public TMEAudioToolForm {
 public:
-    TVectorPanel *OptionsBox = nullptr, *EnvPanel = nullptr;
+    TVectorPanel* OptionsBox = nullptr;
     TVectorSlider *AmountWheel = nullptr, *DelayWheel = nullptr, *MixWheel = nullptr;
     TVectorCheckBox* UseOutsideBox = nullptr;
-    TMEnvEditor* EnvEditor = nullptr;  // of the curve that the noise follows
+    TImpulsePanel Impulse;  // the curve that the noise follows
 
     void Build() override;
 
@@ -24,11 +25,6 @@ protected:
 
 private:
     void CFWheelRelease(TObject* sender);
-    void EnvPanelMouseDown(TObject*, TMouseButton button, TShiftState, int x, int y);
-    void ShowHint(TObject*, const String& text) { ShowStatus(text); }
-    void ResetImpulse();
-
-    std::shared_ptr<TMMap> Shape;  // all dialogs share it; it stays as it was drawn, also after Cancel
 };
 
 void StopBlur();  // forgets the curve

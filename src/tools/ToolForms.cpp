@@ -15,10 +15,6 @@ void TMEAudioToolForm::MakeBottomRow() {
     MakePreviewButton();
 }
 
-void TMEAudioToolForm::ShowStatus(const String& text) {
-    if (HasEditor()) Editor->SetStatusText(text);
-}
-
 void TMEAudioToolForm::PrevBtnClick(TObject*) {
     if (!HasEditor()) return;
     const TWaitCursor wait;
@@ -66,9 +62,16 @@ void TMELiveToolForm::MakeBottomRow() {
 }
 
 void TMELiveToolForm::Setup(TMEnvEditor& editor) {
+    WasModified = editor.Modified;
     TMEBaseModalForm::Setup(editor);
     IsReady = true;
     UpdateNow();
+}
+
+void TMELiveToolForm::Apply(bool accepted) {
+    UpdateTimer->SetEnabled(false);
+    Update(accepted, accepted);
+    if (!accepted) Editor->Modified = WasModified;
 }
 
 // While the settings are read, each of them reports a change: one update at the end will do.

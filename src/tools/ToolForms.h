@@ -26,13 +26,12 @@ protected:
 
     void MakeBottomRow();
     void PrevBtnClick(TObject*) override;
-    void ShowStatus(const String& text);
 };
 
 class TMELiveToolForm : public TMEBaseModalForm {
 public:
     void Setup(TMEnvEditor& editor);
-    void Apply(bool accepted) { Update(accepted, accepted); }
+    void Apply(bool accepted);
 
     void Build() override;
 
@@ -48,7 +47,7 @@ protected:
 private:
     void UpdateTimerTimer(TObject*) { UpdateNow(); }
     TTimer* UpdateTimer = nullptr;
-    bool IsReady = false;
+    bool IsReady = false, WasModified = false;
 };
 
 // A live tool for the editor's curve.

@@ -5,6 +5,8 @@
 #include "tools/BlurForm.h"
 #include "tools/ConvolutionReverbForm.h"
 #include "tools/EqualizerForm.h"
+#include "tools/LoopTunerForm.h"
+#include "tools/PointToolForms.h"
 #include "tools/PropertiesForm.h"
 #include "tools/scripts/ScriptTool.h"
 
@@ -15,12 +17,18 @@ static constexpr TEditorTool table[] = {
     {TToolId::Blur, TToolNeeds::Frames, true, ShowTool<TMEBlurToolForm>},
     {TToolId::Reverb, TToolNeeds::Frames, true, ShowTool<TMEReverbToolForm>},
     {TToolId::Equalize, TToolNeeds::Frames, true, ShowTool<TMEEQToolForm>},
+    {TToolId::LoopTuner, TToolNeeds::Frames, true, RunLoopTuner},
+    {TToolId::ScaleLevels, TToolNeeds::Envelope, false, ShowTool<TMEScaleToolForm>},
+    {TToolId::Decimate, TToolNeeds::Envelope, false, ShowTool<TMEDecimateToolForm>},
+    {TToolId::SmoothUp, TToolNeeds::Envelope, false, ShowTool<TMESmoothToolForm>},
+    {TToolId::EnvFilter, TToolNeeds::Envelope, false, ShowTool<TMEEnvFilterToolForm>},
 };
 
 TUnitTable ToolUnits() {
     static constexpr TUnit units[] = {
         {[] { EditorToolTable = table; }, nullptr},
         {nullptr, StopBlur},
+        {nullptr, StopEnvFilter},
         {[] { RunEditorScript = scripting::RunEditorScript; }, nullptr},
         {StartEqualizer, StopEqualizer},
         {nullptr, StopConvolutionReverb},

@@ -1,0 +1,161 @@
+#include "tools/LoopTuner.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "dsp/DSP_Tension.h"
+#include "dsp/SoundProcs.h"
+
+double SnapToPeriods(double length, double period, int periods) {
+    if (period > 0 && std::isfinite(period))
+        for (; periods > 0; periods /= 2)
+            if (const double unit = periods * period; unit <= length) return std::trunc(length / unit) * unit;
+    return std::trunc(length);
+}
+
+// ---- The crossfade
+
+namespace {
+
+// A bent raised cosine, from 0 to 1. Long ones are read from a table.
+class TFade {
+public:
+    TFade(int length, double tension) : Values(size_t(std::min(length, MostValues)) + 1) {
+        TTensionCurve curve;
+        SetupTension(curve, float(std::pow(1001, tension) - 1));
+        const size_t last = Values.size() - 1;
+        for (size_t i = 0; i <= last; ++i)
+            Values[i] = curve.Value(float((1 - std::cos(double(i) / double(last) * std::numbers::pi)) / 2));
+        Step = double(last) / length;
+    }
+    float At(int position) const {
+        const double at = position * Step;
+        const size_t i = std::min(size_t(at), Values.size() - 2);
+        return Values[i] + (Values[i + 1] - Values[i]) * float(at - double(i));
+    }
+
+private:
+    static constexpr int MostValues = 8192;
+    std::vector<float> Values;
+    double Step;
+};
+
+// The loop's last frame becomes nearly the one before its start; from there back, its own sound returns.
+void FadeEndIntoStart(std::span<float> end, std::span<const float> beforeStart, int channels, int length,
+                      double tension) {
+    const TFade fade(length, tension);
+    for (int i = 1; i < length; ++i) {
+        const float own = fade.At(i), other = fade.At(length - i);
+        float* const frame = end.data() + end.size() - size_t(i) * size_t(channels);
+        const float* const source = beforeStart.data() + beforeStart.size() - size_t(i) * size_t(channels);
+        for (int c = 0; c < channels; ++c) frame[c] = frame[c] * own + source[c] * other;
+    }
+}
+
+std::vector<float> Blur(std::span<const float> loop, int channels, double period, const TLoopTuning& tuning) {
+    TTensionCurve curve;
+    SetupTension(curve, float(std::copysign(std::pow(1001, std::abs(tuning.BlurTension)) - 1, tuning.BlurTension)));
+    const int order = tuning.BlurOrder, count = int(loop.size());
+    std::vector<float> weights(size_t(order), 0.0f);
+    double sum = 0;
+    for (int k = 0; k < order; ++k) sum += weights[size_t(k)] = curve.Value(1 - float(k) / float(order));
+
+    const double shift = SnapToPeriods(double(count / channels) / order, period, tuning.Periods);
+    std::vector<float> result(loop.size());
+    for (int k = 0; k < order; ++k) {
+        const int at = Round(k * shift) * channels;
+        const float gain = float(weights[size_t(k)] / sum);
+        AddScaled(loop.data(), result.data() + at, count - at, gain);
+        AddScaled(loop.data() + count - at, result.data(), at, gain);
+    }
+    float oldPeak = 0, peak = 0;
+    PeakAbs(loop.data(), count, oldPeak);
+    PeakAbs(result.data(), count, peak);
+    const float gain = float((peak > 0 ? oldPeak / peak : oldPeak) * tuning.BlurGain);
+    for (float& value : result) value *= gain;
+    return result;
+}
+
+}  // namespace
+
+TTunedLoop TuneLoop(std::span<const float> loop, int channels, double rootPeriod, const TLoopTuning& tuning) {
+    const int oldLength = int(loop.size()) / channels;
+    const double wanted = oldLength * (1 - tuning.Crossfade);
+    const int length = std::clamp(Round(SnapToPeriods(wanted, rootPeriod, tuning.Periods)), 1, oldLength);
+    const int start = oldLength - length, fade = std::min(start, length - 1);
+    const auto values = [channels](int frames) { return size_t(frames) * size_t(channels); };
+
+    const bool blurs = tuning.BlurOrder > 1;
+    TTunedLoop result;
+    result.Start = start;
+    result.First = (blurs ? start : oldLength) - std::max(fade - 1, 0);
+    result.Frames.assign(loop.begin() + ptrdiff_t(values(result.First)), loop.end());
+    const std::span<float> frames = result.Frames;
+    if (fade > 1) FadeEndIntoStart(frames, loop.first(values(start)), channels, fade, tuning.Tension);
+    if (!blurs) return result;
+
+    const std::span<float> newLoop = frames.last(values(length)), lead = frames.first(frames.size() - newLoop.size());
+    std::ranges::copy(Blur(newLoop, channels, rootPeriod, tuning), newLoop.begin());
+    // Before the start, the sample's own sound goes over into what the loop repeats.
+    for (int i = 1; i < fade; ++i) {
+        const float own = float(i) / float(fade);
+        for (size_t k = values(i); k > values(i - 1); --k) {
+            float& value = lead[lead.size() - k];
+            value = value * own + newLoop[newLoop.size() - k] * (1 - own);
+        }
+    }
+    return result;
+}
+
+// ---- In a sample
+
+TLoopTuner::TLoopTuner(TWAVSample& sample, int loopStart, int loopEnd)
+    : Sample(sample),
+      LoopStart(loopStart),
+      LoopEnd(loopEnd),
+      OldLoop(sample.Loop),
+      RootPeriod(sample.GetRootPeriod()),
+      Original(size_t(loopEnd - loopStart + 1) * sample.Channels),
+      NeedsExchange(sample.Format != sfFloat32 || !sample.IsInMemory()) {
+    if (NeedsExchange) {
+        Other.Assign(sample, spData);
+        if (Other.Length != sample.Length) throw EOutOfMemory();
+        Other.ConvertFormat(sample.Channels, sfFloat32);
+        if (!Other.EnsureInMemory()) throw EOutOfMemory();
+    }
+    const float* const frames = (NeedsExchange ? Other : sample).FloatPtr(loopStart);
+    std::copy_n(frames, Original.size(), Original.begin());
+}
+
+void TLoopTuner::ExchangeData() {
+    TWAVSample held;
+    held.Assign(std::move(Sample), spTakeData);
+    Sample.Assign(std::move(Other), spTakeData);
+    Other.Assign(std::move(held), spTakeData);
+    IsExchanged = !IsExchanged;
+}
+
+void TLoopTuner::PutBack() {
+    const size_t at = size_t(Shown.First) * Sample.Channels;
+    std::copy_n(Original.begin() + ptrdiff_t(at), Shown.Frames.size(), Sample.FloatPtr(LoopStart + Shown.First));
+    Shown = {};
+}
+
+void TLoopTuner::Show() {
+    if (NeedsExchange && !IsExchanged) ExchangeData();
+    PutBack();
+    std::ranges::copy(Next.Frames, Sample.FloatPtr(LoopStart + Next.First));
+    Sample.SetLoop(LoopStart + Next.Start, LoopEnd);
+    Shown = std::move(Next);
+    Sample.Changed(false);
+}
+
+void TLoopTuner::Restore() {
+    if (IsExchanged)
+        ExchangeData();
+    else if (!NeedsExchange)
+        PutBack();
+    Sample.Loop = OldLoop;
+    Sample.Changed(false);
+}
