@@ -3,7 +3,7 @@
 //   run_vst3 MODULE --picture FILE.png [option...]  what its editor looks like
 //   run_vst3 MODULE IN.wav OUT.wav [option...]      plays a sound through it
 // Options: --class NAME, --program NUMBER, --preset FILE, --state FILE, --save-state FILE, --set PARAMETER=0..1,
-// --block FRAMES.
+// --note 0..127 (held for the first half of the sound), --block FRAMES.
 #include <cstdio>
 #include <cstring>
 
@@ -25,7 +25,7 @@ namespace {
 struct TOptions {
     String Module, Input, Output, Picture, Class;
     bool IsList = false;
-    int Block = 512;
+    int Block = 512, Note = -1;
     std::vector<std::pair<String, String>> Settings;  // in the order given
 };
 
@@ -49,6 +49,8 @@ TOptions ParseOptions() {
             options.Picture = value;
         else if (option == L"--class")
             options.Class = value;
+        else if (option == L"--note")
+            options.Note = std::clamp(StrToIntDef(value, 60), 0, 127);
         else if (option == L"--block")
             options.Block = std::clamp(StrToIntDef(value, 512), 1, 1 << 16);
         else if (std::find(std::begin(settings), std::end(settings), option) != std::end(settings))
@@ -198,7 +200,7 @@ void SavePicture(TBaseAudioPlugin& plugin, const String& module, const String& f
 
 // ---- Sound
 // The first two channels of the plug-in's main buses carry it; all others are silent.
-void Render(TBaseAudioPlugin& plugin, THost& host, TWAVSample& sound, int block) {
+void Render(TBaseAudioPlugin& plugin, THost& host, TWAVSample& sound, int block, int note) {
     const auto makeChannels = [&](const std::vector<TPluginBusInfo>& buses) {
         std::vector<std::vector<float>> channels;
         for (const TPluginBusInfo& bus : buses)
@@ -218,6 +220,10 @@ void Render(TBaseAudioPlugin& plugin, THost& host, TWAVSample& sound, int block)
             for (int i = 0; i < block; ++i)
                 in[c][i] = position + i < sound.Length ? sound.FloatPtr()[(position + i) * 2 + int64_t(c)] : 0.0f;
         host.Position = position;
+        const int64_t noteEnd = sound.Length / 2 - position;
+        if (note >= 0 && position == 0) plugin.NoteOn(0, 0, float(note), 100, 0, 0, false, 0);
+        if (note >= 0 && noteEnd >= 0 && noteEnd < block)
+            plugin.NoteOff(0, 0, float(note), 100, 0, false, int(noteEnd));
         plugin.Process(in.data(), out.data(), block);
         plugin.Idle();
         for (int i = 0; i < block; ++i) {
@@ -247,7 +253,7 @@ void Run(const TOptions& options) {
     else if (!options.Picture.empty())
         SavePicture(*plugin, options.Module, options.Picture);
     else
-        Render(*plugin, host, sound, options.Block);
+        Render(*plugin, host, sound, options.Block, options.Note);
     if (!host.Error.empty()) throw Exception(host.Error);
     if (!options.Output.empty()) SaveWAVFile(sound, options.Output);
 }

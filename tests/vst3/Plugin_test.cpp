@@ -1,3 +1,7 @@
+#include <windows.h>
+// after it
+#include <psapi.h>
+
 #include <atomic>
 #include <cstring>
 #include <thread>
@@ -113,6 +117,30 @@ TEST_F(VST3Plugin, AHundredLoadsLeaveNothingBehind) {
         ASSERT_EQ(GetModuleHandleW(L"Pair.vst3"), nullptr);
     }
     EXPECT_LE(handles(), before);
+}
+
+// The same with a module that nobody here wrote, where somebody has built one.
+TEST_F(VST3Plugin, AForeignModuleLeavesNothingBehind) {
+    TPluginCreateInfo info;
+    SetFixedText(info.FileName, SharedFolder::Beside(L"..\\..\\foreign\\3BandEQ.vst3"));
+    if (!DirectoryExists(GetFixedText(info.FileName))) GTEST_SKIP();
+    const auto memory = [] {
+        PROCESS_MEMORY_COUNTERS_EX counters{};
+        K32GetProcessMemoryInfo(GetCurrentProcess(), reinterpret_cast<PROCESS_MEMORY_COUNTERS*>(&counters),
+                                sizeof counters);
+        return int64_t(counters.PrivateUsage);
+    };
+    int64_t before = 0;
+    for (int i = 0; i < 120; ++i) {
+        if (i == 20) before = memory();
+        Plugin = std::make_unique<TVST3Plugin>(&Host, &info, TPluginSettings());
+        ASSERT_TRUE(Plugin->Loaded);
+        Plugin->SetActive(true);
+        Process();
+        Plugin.reset();
+        ASSERT_EQ(GetModuleHandleW(L"3BandEQ.vst3"), nullptr);
+    }
+    EXPECT_LT(memory() - before, 1 << 20);
 }
 
 // ---- Sound

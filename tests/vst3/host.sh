@@ -49,7 +49,10 @@ for module in "$foreign"/*.vst3; do
   host "$module" in.wav again.wav --state state
   sox -m -v 1 foreign.wav -v -1 again.wav difference.wav
   expect difference.wav in.wav 0 0.0001 || fail "$module: the state didn't come back"
-  "$window" "$bin/run_vst3.exe" "$module" --picture foreign.png
+  if ! "$window" "$bin/run_vst3.exe" "$module" --picture foreign.png 2>log; then
+    grep -q "has no editor" log || fail "$module: the editor doesn't open"
+    continue
+  fi
   [ "$(convert foreign.png -format %k info:)" -gt 10 ] || fail "$module: the editor doesn't show"
 done
 equaliser=$foreign/3BandEQ.vst3
