@@ -9,6 +9,7 @@
 #include "tools/PointToolForms.h"
 #include "tools/PropertiesForm.h"
 #include "tools/scripts/ScriptTool.h"
+#include "tools/SequenceForm.h"
 
 // Every dialog that the editor can open; each row brings its menu command to life.
 static constexpr TEditorTool table[] = {
@@ -22,6 +23,7 @@ static constexpr TEditorTool table[] = {
     {TToolId::Decimate, TToolNeeds::Envelope, false, ShowTool<TMEDecimateToolForm>},
     {TToolId::SmoothUp, TToolNeeds::Envelope, false, ShowTool<TMESmoothToolForm>},
     {TToolId::EnvFilter, TToolNeeds::Envelope, false, ShowTool<TMEEnvFilterToolForm>},
+    {TToolId::CreateSequence, TToolNeeds::Envelope, false, ShowTool<TMEArpToolForm>},
 };
 
 TUnitTable ToolUnits() {
