@@ -230,6 +230,7 @@ void TPluginServer::ProcessBlock() {
     const size_t eventCount = std::min(size_t(std::max(block.EventCount, 0)), room);
     Events.clear();
     Received.assign(events, events + eventCount);
+    block.EventCount = 0;  // none goes back unless the plug-in has some
     for (const TBridgeEvent& event : Received) SendEvent(event);
 
     size_t offset = sizeof(TProcessBlock);

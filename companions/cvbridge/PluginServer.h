@@ -6,7 +6,8 @@
 
 class TPluginServer : public IBridgeUser, public TBaseAudioPluginHost {
 public:
-    explicit TPluginServer(const String& bridgeName) : FBridge(*this, bridgeName) {}
+    // The host may take its time: its user reads a message, or it is busy. When it ends, so does this process.
+    explicit TPluginServer(const String& bridgeName) : FBridge(*this, bridgeName) { FBridge.AnswerLimit = INFINITE; }
     TBridge& Bridge() { return FBridge; }
     bool HasOpenEditor() const { return Plugin && Plugin->EditorCount() > 0 && Plugin->Editors(0)->IsOpen; }
     void Idle();  // now and then while an editor is open

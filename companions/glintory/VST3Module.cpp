@@ -1,5 +1,6 @@
 #include "glintory/VST3Module.h"
 
+#include <map>
 #include <string>
 
 #include "core/GuardedCall.h"
@@ -34,6 +35,9 @@ static HMODULE OpenLibrary(const std::wstring& file) {
     return library;
 }
 
+// Several plug-ins may come from one module: it is started for the first and shut down behind the last.
+static std::map<HMODULE, int> StartedModules;
+
 namespace {
 class TVST3Module final : public IVST3Module {
 public:
@@ -42,7 +46,7 @@ public:
     bool Open() {
         using TSwitch = bool();
         using TGetFactory = vst3::IPluginFactory*();
-        auto* const init = FindFunction<TSwitch>(Library, "InitDll");
+        auto* const init = StartedModules.contains(Library) ? nullptr : FindFunction<TSwitch>(Library, "InitDll");
         auto* const getFactory = FindFunction<TGetFactory>(Library, "GetPluginFactory");
         if (!getFactory) return false;
         bool isReady = true;
@@ -52,6 +56,7 @@ public:
             !isReady)
             return false;
         IsInitialized = true;
+        ++StartedModules[Library];
         CallModule([&] { Factory = getFactory(); });
         void* second = nullptr;
         if (Factory && CallModule([&] {
@@ -64,8 +69,10 @@ public:
     void Release() override {
         if (Factory2) CallModule([&] { Factory2->release(); });
         if (Factory) CallModule([&] { Factory->release(); });
-        auto* const exit = FindFunction<bool()>(Library, "ExitDll");
-        if (exit && IsInitialized) CallModule([&] { exit(); });
+        if (IsInitialized && --StartedModules[Library] == 0) {
+            StartedModules.erase(Library);
+            if (auto* const exit = FindFunction<bool()>(Library, "ExitDll")) CallModule([&] { exit(); });
+        }
         FreeLibrary(Library);
         delete this;
     }

@@ -219,6 +219,9 @@ bool TBridge::WaitForAnswer(TQuestion& question, TInbox* inbox) {
                                  ? WaitAnswering({events[0], events[1]}, AnswerLimit)
                                  : WaitForMultipleObjects(2, events, false, AnswerLimit);
         if (result == WAIT_OBJECT_0) return false;
+        // The other side may be waiting for an answer of ours, such as the user's to a message.
+        const DWORD handling = HandlingThread;
+        if (result == WAIT_TIMEOUT && handling && handling != GetCurrentThreadId()) continue;
         if (result != WAIT_OBJECT_0 + 1) {
             Disconnect(TDisconnectReason::Hanging);
             return false;
@@ -384,8 +387,10 @@ void TBridge::AnswerResize(TBridgeMessage& message) {
     if (CanGrow(message.Value1) && size > 0 && size <= INT32_MAX) {
         TBridgeData& data = Shares[size_t(message.Value1)];
         TBridgeData::TResize resize(data);
-        if (resize) {
-            const size_t oldSize = data.Size();
+        const size_t oldSize = data.Size();
+        if (resize && size_t(size) <= oldSize) {
+            done = true;  // it never shrinks under those who rely on its size
+        } else if (resize) {
             resize.Close();
             done = resize.Reopen(size_t(size));
             if (!done) resize.Reopen(oldSize);

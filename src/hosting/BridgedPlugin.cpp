@@ -97,7 +97,8 @@ bool TBridgedPlugin::WriteLoadBlock() {
 void TBridgedPlugin::ReadShellEntries() {
     const TBridgeData::TView view(FBridge->Data(bsState));
     ShellInfos.Clear();
-    const int count = view.At<TLoadBlock>(0)->ShellCount;
+    const TLoadBlock* const block = view.At<TLoadBlock>(0);
+    const int count = block ? block->ShellCount : 0;
     for (int i = 0; i < count; ++i) {
         const auto entry = view.At<TShellEntry>(sizeof(TLoadBlock) + size_t(i) * sizeof(TShellEntry));
         if (!entry) break;
@@ -144,8 +145,8 @@ void TBridgedPlugin::ReadTables() {
         ProgramCount = look.Tables.ProgramCount();
         Latency = std::max(look.Block.Latency, 0);
         for (int kind = 0; kind < 4; ++kind)
-            for (int i = 0; i < look.Tables.BusCount(kind); ++i) {
-                buses[kind].push_back(*look.Tables.Bus(kind, i));
+            while (const TPluginBusInfo* const bus = look.Tables.Bus(kind, int(buses[kind].size()))) {
+                buses[kind].push_back(*bus);
                 int& channels = buses[kind].back().Channels;
                 channels = std::clamp(channels, 0, MaxChannels);
             }
@@ -239,11 +240,11 @@ void TBridgedPlugin::SetParamValue(int index, float value, bool notify) {
 }
 
 void TBridgedPlugin::TellParamChanged(int index, float value) {
+    if (index < 0 || index >= ParamCount) return;
     {
         const std::lock_guard lock(ParamLock);
         if (SetParamNesting > 0) {
-            if (index >= 0 && index < ParamCount && std::ranges::find(ChangedParams, index) == ChangedParams.end())
-                ChangedParams.push_back(index);
+            if (std::ranges::find(ChangedParams, index) == ChangedParams.end()) ChangedParams.push_back(index);
             return;
         }
     }

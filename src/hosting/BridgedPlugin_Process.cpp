@@ -100,8 +100,10 @@ void TBridgedPlugin::ProcessBlock(const float* const* inputs, float* const* outp
         read(InputWidths, InputBusInfos);
         read(OutputWidths, OutputBusInfos);
     }
-    if (Loaded && SendBlock(inputs, outputs, frames, buses)) return;
-    Loaded = false;
+    if (Loaded) {  // else it may be loading just now
+        if (SendBlock(inputs, outputs, frames, buses)) return;
+        Loaded = false;
+    }
     for (size_t i = 0; outputs && i < OutputWidths.size(); ++i)
         if (outputs[i]) ZeroMem(outputs[i], size_t(frames) * size_t(OutputWidths[i]) * sizeof(float));
 }
@@ -174,7 +176,7 @@ void TBridgedPlugin::DispatchEvents(std::span<const TBridgeEvent> events) {
                 sendNote(0x80);
                 break;
             case TBridgeEventKind::Param:
-                ParamChangedByPlugin(event.Message, event.Value);
+                if (event.Message >= 0 && event.Message < ParamCount) ParamChangedByPlugin(event.Message, event.Value);
                 break;
             default:
                 break;

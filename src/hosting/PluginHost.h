@@ -16,7 +16,7 @@ public:
     virtual void ParamsChanged(int /*what*/, bool /*notify*/) {}  // many at once, or their names
     virtual bool IsAutomationEnabled() { return true; }
     virtual void LatencyChanged() {}
-    virtual void IOChanged() {}           // its buses
+    virtual void IOChanged() {}           // its buses: blocks have the new channels once this returns
     virtual void Notify(int /*code*/) {}  // 0: the editor has another size
     virtual bool IsPinConnected(bool /*input*/, int /*index*/) { return true; }
     virtual bool GetHostOption(int /*kind*/) { return false; }

@@ -42,6 +42,7 @@ struct TConnection : IBridgeUser {
     void BridgeMessage(TBridgeShare, TBridgeMessage& message) override {
         ++Handled;
         if (message.Code != peNested) return;
+        Sleep(AnswerTime);
         ++message.Value2;
         if (--message.Value1 >= 0) Bridge.Send(message);
     }
@@ -52,6 +53,7 @@ struct TConnection : IBridgeUser {
     TBridge Bridge{*this};
     std::atomic<int> Handled = 0;
     int Disconnections = 0;
+    DWORD AnswerTime = 0;
     std::string LastLog;
 };
 
@@ -137,6 +139,10 @@ TEST(Bridge, SharesKeepTheirContentsWhenTheyGrow) {
     EXPECT_FALSE(connection.Bridge.Grow(bsState, size_t(1) << 40));
     EXPECT_TRUE(connection.Bridge.Send(message));
     EXPECT_EQ(connection.Bridge.Data(bsState).Size(), 70000u);
+    // The other side can't take away what was there.
+    message = Question(peShrink, bsState);
+    EXPECT_TRUE(connection.Bridge.Send(message));
+    EXPECT_EQ(connection.Bridge.Data(bsState).Size(), 70000u);
 }
 
 // Whatever the other process does, nobody waits for it any longer, nothing keeps running, and nothing is left behind.
@@ -184,6 +190,16 @@ TEST(Bridge, APeerThatHangsOrFailsIsGivenUp) {
         EXPECT_FALSE(connection.Bridge.IsConnected()) << code;
         TerminateProcess(connection.Peer.get(), 0);
     }
+}
+
+// The user reads a message that the plug-in shows.
+TEST(Bridge, APeerThatWaitsForUsDoesNotHang) {
+    TConnection connection;
+    connection.Bridge.AnswerLimit = 100;
+    connection.AnswerTime = 500;
+    TBridgeMessage message = Question(peNested, 1);
+    EXPECT_TRUE(connection.Bridge.Send(message));
+    EXPECT_TRUE(connection.Bridge.IsConnected());
 }
 
 TEST(Bridge, UsesNoProcessorTimeAfterTheEnd) {

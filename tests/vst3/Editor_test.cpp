@@ -61,6 +61,10 @@ TEST_F(VST3Editing, BothSidesChangeTheSize) {
     MoveWindow(Editor().GetWindowHandle(), 0, 0, 130, 90, TRUE);  // somebody else does
     Plugin->EditorIdle();
     EXPECT_EQ(Host.Notices, std::vector{0});
+    Load(ResizesAlways);
+    ASSERT_TRUE(Editor().Open(nullptr, Window, 0, 0, false));
+    Editor().SetBounds(0, 0, width, height);
+    EXPECT_EQ(panelSize(), (TPoint{100, 80}));
 }
 
 TEST_F(VST3Editing, AnEditorOpensAgainOrSaysThatItDoesNot) {

@@ -2,6 +2,8 @@
 // Hosts the test module and remembers what it said.
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "hosting/vst3/VST3Plugin.h"
 #include "module/Report.h"
 #include "support/SharedFolder.h"
@@ -10,7 +12,10 @@ class TRecordingHost final : public TBaseAudioPluginHost {
 public:
     void ParamChanged(int index, float value) override { Changes.emplace_back(index, value); }
     void ParamsChanged(int, bool) override { ++ParamsChangedCount; }
-    void IOChanged() override { ++IOChangedCount; }
+    void IOChanged() override {
+        ++IOChangedCount;
+        if (OnIOChanged) OnIOChanged();
+    }
     void Notify(int code) override { Notices.push_back(code); }
     void GetTimeInfo(int kind, TPluginTimeInfo& info) override { info = kind == 15 ? Time : TPluginTimeInfo(); }
     int64_t SamplesToTicks(bool, int64_t value) override { return value; }
@@ -35,6 +40,7 @@ public:
     std::vector<std::array<int, 3>> Chosen;
     std::vector<String> Messages;
     std::vector<int> Notices;
+    std::function<void()> OnIOChanged;
     int ParamsChangedCount = 0, IOChangedCount = 0;
     TMenuItemList* Menu = nullptr;
     TPoint MenuPlace;

@@ -119,6 +119,14 @@ TEST_F(VST3Plugin, AHundredLoadsLeaveNothingBehind) {
     EXPECT_LE(handles(), before);
 }
 
+TEST_F(VST3Plugin, TheModuleWorksUntilItsLastPluginGoes) {
+    const TPluginCreateInfo info = InfoOf(None);
+    auto first = std::make_unique<TVST3Plugin>(&Host, &info, TPluginSettings());
+    Load();
+    first.reset();
+    EXPECT_TRUE(Report().IsStarted);
+}
+
 // The same with a module that nobody here wrote, where somebody has built one.
 TEST_F(VST3Plugin, AForeignModuleLeavesNothingBehind) {
     TPluginCreateInfo info;
@@ -225,8 +233,10 @@ TEST_F(VST3Plugin, OnlyAnActivePluginSounds) {
     const std::vector<float> silence(Block, 0.0f);
     Load();
     EXPECT_EQ(Process(), silence);
+    Plugin->NoteOn(0, 0, 60, 100, 0, 0, false, 0);  // lost: it doesn't sound much later
     Plugin->SetActive(true);
     EXPECT_NE(Process(), silence);
+    EXPECT_EQ(Report().EventCount, 0);
     Plugin->SetBlockSize(Block / 2);
     EXPECT_EQ(Process(), silence);  // more than it was told to expect
     EXPECT_NE(Process(Block / 2), silence);
@@ -235,6 +245,20 @@ TEST_F(VST3Plugin, OnlyAnActivePluginSounds) {
     EXPECT_EQ(Report().ProcessMode, ProcessOffline);
     Plugin->SetActive(false);
     EXPECT_EQ(Process(), silence);
+}
+
+// Until then its blocks have the old channels.
+TEST_F(VST3Plugin, NewBusesAreUsedOnceTheHostKnowsOfThem) {
+    Load().SetActive(true);
+    Report().FewerOutputs = 1;
+    const std::vector<float> silence(Block, 0.0f);
+    Host.OnIOChanged = [&] {
+        EXPECT_EQ(Plugin->OutputBusInfos[0].Channels, 1);
+        EXPECT_EQ(Process(), silence);
+    };
+    Plugin->RestartComponent(RestartParamTitlesChanged);
+    EXPECT_EQ(Host.IOChangedCount, 1);
+    EXPECT_NE(Process(), silence);
 }
 
 // The audio thread goes on while the user changes all that can be changed.
@@ -330,6 +354,22 @@ TEST_F(VST3Plugin, TheStateComesBack) {
     Plugin->SaveRestoreState(laterStream, false);
     EXPECT_EQ(values(), std::pair(0.1f, 0.1f));
     EXPECT_TRUE(Host.Messages.empty());
+}
+
+// Nobody has to play anything for a change to be kept, and none comes back over a newer state.
+TEST_F(VST3Plugin, ChangesAreInTheStateAtOnce) {
+    for (const bool isActive : {false, true}) {
+        Load().SetActive(isActive);
+        Plugin->SetParamValue(0, 0.75f, false);
+        TMemoryStream saved(SavedState(*Plugin));
+        Plugin->SetParamValue(0, 0.1f, false);
+        Plugin->SaveRestoreState(saved, false);
+        EXPECT_EQ(Plugin->GetParamValue(0), 0.75f);
+        Plugin->SetActive(true);
+        Plugin->Idle();
+        EXPECT_EQ(Process()[0], 0.75f);
+        EXPECT_EQ(Plugin->GetParamValue(0), 0.75f);
+    }
 }
 
 TEST_F(VST3Plugin, NoPartOfADamagedStateReachesThePlugin) {

@@ -43,7 +43,6 @@ private:
 class TVST3EventList final : public TVST3Object<vst3::IEventList> {
 public:
     void Clear() { Events.clear(); }
-    void Reserve(int events) { Events.reserve(size_t(events)); }
     void Swap(TVST3EventList& other) { Events.swap(other.Events); }
 
     int32_t getEventCount() override { return int32_t(Events.size()); }

@@ -101,8 +101,13 @@ void TVST3Editor::ResizeByView(const ViewRect& size) {
     Width = std::max(size.Right - size.Left, 0);
     Height = std::max(size.Bottom - size.Top, 0);
     PlacePanel();
+    // A view may answer each size that it gets with another wish.
+    constexpr int mostNested = 4;
+    if (!View || Nested >= mostNested) return;
     ViewRect taken = size;
-    if (View) CallPlugin([&] { View->onSize(&taken); });
+    ++Nested;
+    CallPlugin([&] { View->onSize(&taken); });
+    --Nested;
 }
 
 void TVST3Editor::SetVisible(bool value) {

@@ -54,6 +54,7 @@ private:
     TPluginRef<vst3::IPlugView> View;
     const THostRef<TVST3EditorFrame> Frame = NewHostObject<TVST3EditorFrame>(*this);
     int Resizing = 0;  // above 0 while the panel's size changes by us
+    int Nested = 0;    // sizes that the view got inside each other
     TWeakRef<TVST3Panel> Panel;
     bool Usable = true, Resizable = false;
 };

@@ -59,7 +59,13 @@ void TVST3ComponentHandler3::Detach() {
 }
 
 void TVST3ComponentHandler3::ClearMenus() {
-    for (TVST3ContextMenu* const menu : Menus) menu->Items.Clear();
+    // With an item the plug-in may give up the menu itself.
+    const std::vector<TVST3ContextMenu*> menus = Menus;
+    for (TVST3ContextMenu* const menu : menus) menu->addRef();
+    for (TVST3ContextMenu* const menu : menus) {
+        menu->Items.Clear();
+        menu->release();
+    }
 }
 
 IContextMenu* TVST3ComponentHandler3::createContextMenu(IPlugView* view, const ParamID* id) {

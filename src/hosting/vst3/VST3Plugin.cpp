@@ -192,7 +192,7 @@ void TVST3Plugin::Unload(bool terminate) {
     FreeEditors();
     ComponentHandler->Enabled = false;
     ComponentHandler3->ClearMenus();
-    const std::lock_guard lock(Processing);
+    const TSetUp setUp(*this);
     if (Active) SetProcessingState(false);
     ProgramListData.Release();
     if (ComponentPoint && ControllerPoint && !SingleComponent) {

@@ -96,6 +96,7 @@ private:
     void Unload(bool terminate);
     void ReleaseModule();
 
+    void ReadInfo();
     void ReadParameters();
     void ReadAudioBuses();
     void ReadEventBuses();
@@ -103,6 +104,7 @@ private:
     void ApplySpeakerArrangements();
     void SetupProcessing();
     void SetProcessingState(bool on);
+    void UseNewBuses();
     bool IsOffline() const { return ProcessOptions & 0x12; }
 
     // ---- Programs and state
@@ -130,6 +132,8 @@ private:
     void FillContext(vst3::ProcessContext& context);
     void FillBusBuffers(const float* const* inputs, float* const* outputs);
     bool ProcessBlock(const float* const* inputs, float* const* outputs, int frames);
+    uint32_t RunProcessor(int frames);  // the fault, or 0
+    void DeliverChanges();              // now, so that they belong to the state or are replaced by a new one
 
     THostRef<TVST3HostInstance> HostInstance;
     THostRef<TVST3ComponentHandler> ComponentHandler;
@@ -179,6 +183,7 @@ private:
     TCriticalSection Processing;
     std::vector<vst3::AudioBusBuffers> InputBuffers, OutputBuffers;
     std::atomic<int> OutputChannels = 0;
+    bool HasNewBuses = false;                    // of which the host doesn't know yet: its blocks have the old channels
     std::atomic<uint32_t> ProcessingThread = 0;  // while the plug-in processes
     std::atomic<uint32_t> ProcessFault = 0;
     bool WasFaultShown = false;
@@ -189,5 +194,22 @@ private:
 
     const uint32_t UiThread;
     std::atomic<int32_t> PendingRestart = 0;
-    bool IsUpdating = false;  // reads what the plug-in says about itself
+    int Deferring = 0;  // above 0 while a restart that the plug-in asks for has to wait
+
+    class TDeferRestart {
+    public:
+        explicit TDeferRestart(TVST3Plugin& plugin) : Plugin(plugin) { ++Plugin.Deferring; }
+        TDeferRestart(const TDeferRestart&) = delete;
+        TDeferRestart& operator=(const TDeferRestart&) = delete;
+        ~TDeferRestart() { --Plugin.Deferring; }
+
+    protected:
+        TVST3Plugin& Plugin;
+    };
+    // No block is processed meanwhile. The host must not be called then: it may be waiting for a block.
+    class TSetUp : TDeferRestart {
+    public:
+        explicit TSetUp(TVST3Plugin& plugin) : TDeferRestart(plugin) { Plugin.Processing.Enter(); }
+        ~TSetUp() { Plugin.Processing.Leave(); }
+    };
 };

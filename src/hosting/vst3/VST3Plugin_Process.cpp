@@ -20,37 +20,59 @@ void TVST3Plugin::Process(const float* const* inputs, float* const* outputs, int
 }
 
 bool TVST3Plugin::ProcessBlock(const float* const* inputs, float* const* outputs, int frames) {
-    if (!Active || !Component || !Processor || ProcessFault || frames <= 0 || frames > Settings.BlockSize) return false;
+    if (!Active || !Component || !Processor || ProcessFault || HasNewBuses) return false;
+    if (frames <= 0 || frames > Settings.BlockSize) return false;
     FillBusBuffers(inputs, outputs);
+    {
+        const std::lock_guard lock(EventSection);
+        InputEvents->Swap(*ComingEvents);
+    }
+    ProcessFault = RunProcessor(frames);
+    FramesProcessed += frames;
+    return !ProcessFault;
+}
+
+// Without frames it only takes the changes, and gets no buffers.
+uint32_t TVST3Plugin::RunProcessor(int frames) {
     ProcessContext context{};
     FillContext(context);
     SwapParameterChanges();
     OutputChanges.ReadList().Clear();
     OutputEvents->Clear();
-    {
-        const std::lock_guard lock(EventSection);
-        InputEvents->Swap(*ComingEvents);
-    }
     ProcessData data = {IsOffline() ? ProcessOffline : ProcessRealtime,
                         Sample32,
                         frames,
-                        int32_t(InputBuffers.size()),
-                        int32_t(OutputBuffers.size()),
-                        InputBuffers.data(),
-                        OutputBuffers.data(),
+                        frames ? int32_t(InputBuffers.size()) : 0,
+                        frames ? int32_t(OutputBuffers.size()) : 0,
+                        frames ? InputBuffers.data() : nullptr,
+                        frames ? OutputBuffers.data() : nullptr,
                         &InputChanges.ReadList(),
                         &OutputChanges.ReadList(),
                         InputEvents.get(),
                         OutputEvents.get(),
                         &context};
     ProcessingThread = GetCurrentThreadId();
-    ProcessFault = CallPlugin([&] { Processor->process(&data); });
+    const uint32_t fault = CallPlugin([&] { Processor->process(&data); });
     ProcessingThread = 0;
     InputChanges.ReadList().Clear();
     InputEvents->Clear();
     ForwardOutputParameterChanges();
-    FramesProcessed += frames;
-    return !ProcessFault;
+    return fault;
+}
+
+// Nobody may have played anything since.
+void TVST3Plugin::DeliverChanges() {
+    const auto isWaiting = [&] {
+        const std::lock_guard lock(InputChanges.Section);
+        return InputChanges.WriteList().getParameterCount() > 0;
+    };
+    if (Processor && !ProcessFault && isWaiting()) {
+        const TSetUp setUp(*this);
+        if (!Active) SetProcessingState(true);
+        RunProcessor(0);
+        if (!Active) SetProcessingState(false);
+    }
+    ApplyPendingParameters();
 }
 
 void TVST3Plugin::FillBusBuffers(const float* const* inputs, float* const* outputs) {
@@ -172,7 +194,7 @@ void TVST3Plugin::PitchBend(int bus, int channel, int cents, int offset) {
 
 void TVST3Plugin::AddEvent(Event event, int bus, bool live, int offset) {
     constexpr double ticksPerQuarterNote = 960;
-    if (!Processor) return;
+    if (!Processor || !Active || ProcessFault) return;  // they would only pile up
     event.BusIndex = bus;
     event.SampleOffset = std::max(offset, 0);
     event.QuarterNotes = double(Host().SamplesToTicks(true, SongPosition + offset)) / ticksPerQuarterNote;

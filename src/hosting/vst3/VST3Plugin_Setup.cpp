@@ -11,11 +11,15 @@ constexpr uint32_t HasMoreOutputBuses = 0x40, HasMoreInputBuses = 0x80, CanProce
                    AlwaysCapable = 0x300, CapableWithProcessor = 0x47381E;
 
 void TVST3Plugin::UpdateInfo() {
+    ReadInfo();
+    UseNewBuses();
+}
+
+void TVST3Plugin::ReadInfo() {
     Capabilities = 0;
     TBaseAudioPlugin::UpdateInfo();
     if (!Loaded || !Component || !Controller) return;
-    IsUpdating = true;
-    const std::unique_ptr<bool, void (*)(bool*)> updated(&IsUpdating, [](bool* flag) { *flag = false; });
+    const TDeferRestart defer(*this);
     HasEditor = EditorCount() > 0;
     IsInstrument = Info.Format == VST3Instrument;
     IsEffect = !IsInstrument;
@@ -33,17 +37,18 @@ void TVST3Plugin::UpdateInfo() {
 
 // A plug-in may ask for it at any time, even while it answers us.
 void TVST3Plugin::RestartComponent(int32_t flags) {
-    if (GetCurrentThreadId() != UiThread || ProcessingThread == UiThread || IsUpdating) {
+    if (GetCurrentThreadId() != UiThread || ProcessingThread == UiThread || Deferring) {
         PendingRestart |= flags;
         return;
     }
     if (flags & (RestartReloadComponent | RestartIOChanged | RestartParamValuesChanged | RestartParamTitlesChanged))
-        UpdateInfo();
+        ReadInfo();
     else if (flags & RestartReadPrograms)
         ReadPrograms();
     if (flags & RestartReloadComponent)
         flags |= RestartIOChanged | RestartParamValuesChanged | RestartLatencyChanged | RestartParamTitlesChanged;
-    if (flags & RestartIOChanged) NotifyIOChanged();
+    if (flags & RestartIOChanged || HasNewBuses) NotifyIOChanged();
+    UseNewBuses();
     if (flags & RestartLatencyChanged) {
         if (Processor) Latency = int(AskPlugin(0u, [&] { return Processor->getLatencySamples(); }));
         NotifyLatencyChanged();
@@ -98,7 +103,7 @@ static int CountChannels(const std::vector<TPluginBusInfo>& buses) {
 void TVST3Plugin::ReadAudioBuses() {
     auto inputs = ReadBuses(MediaAudio, DirectionInput), outputs = ReadBuses(MediaAudio, DirectionOutput);
     if (AreSameBuses(inputs, InputBusInfos) && AreSameBuses(outputs, OutputBusInfos)) return;  // goes on undisturbed
-    const std::lock_guard lock(Processing);
+    const TSetUp setUp(*this);
     if (Active) SetProcessingState(false);
     const int knownInputs = int(InputBusInfos.size()), knownOutputs = int(OutputBusInfos.size());
     InputBusInfos.swap(inputs);
@@ -111,8 +116,16 @@ void TVST3Plugin::ReadAudioBuses() {
     ResetBusStates(int(InputBusStates.size()), int(OutputBusStates.size()));
     InputBuffers.resize(InputBusInfos.size());
     OutputBuffers.resize(OutputBusInfos.size());
-    OutputChannels = CountChannels(OutputBusInfos);
+    OutputChannels = std::min(int(OutputChannels), CountChannels(OutputBusInfos));
+    HasNewBuses = true;
     if (Active) SetProcessingState(true);
+}
+
+void TVST3Plugin::UseNewBuses() {
+    if (!HasNewBuses) return;
+    const TSetUp setUp(*this);
+    OutputChannels = CountChannels(OutputBusInfos);
+    HasNewBuses = false;
 }
 
 void TVST3Plugin::ReadEventBuses() {
@@ -136,7 +149,7 @@ void TVST3Plugin::ApplySpeakerArrangements() {
 }
 
 void TVST3Plugin::SetBusActive(bool input, int index, bool active, bool force) {
-    const std::lock_guard lock(Processing);
+    const TSetUp setUp(*this);
     auto& states = input ? InputBusStates : OutputBusStates;
     if (index < 0 || size_t(index) >= states.size()) return;
     const bool isChange = bool(states[size_t(index)].Active) != active;
@@ -148,7 +161,7 @@ void TVST3Plugin::SetBusActive(bool input, int index, bool active, bool force) {
 // ---- Set-up
 void TVST3Plugin::SetupProcessing() {
     if (!Processor) return;
-    const std::lock_guard lock(Processing);
+    const TSetUp setUp(*this);
     if (Active) SetProcessingState(false);
     ProcessSetup setup = {IsOffline() ? ProcessOffline : ProcessRealtime, Sample32, Settings.BlockSize,
                           double(Settings.SampleRate)};
@@ -159,7 +172,7 @@ void TVST3Plugin::SetupProcessing() {
 
 void TVST3Plugin::SetProcessingState(bool on) {
     if (!Component || !Processor) return;
-    const std::lock_guard lock(Processing);
+    const TSetUp setUp(*this);
     if (!on) {
         CallPlugin([&] { Processor->setProcessing(false); });
         CallPlugin([&] { Component->setActive(false); });
@@ -173,33 +186,33 @@ void TVST3Plugin::SetProcessingState(bool on) {
 }
 
 void TVST3Plugin::SetActive(bool active) {
-    const std::lock_guard lock(Processing);
+    const TSetUp setUp(*this);
     if (active == Active) return;
     TBaseAudioPlugin::SetActive(active);
     SetProcessingState(active);
 }
 
 void TVST3Plugin::Reset() {
-    const std::lock_guard lock(Processing);
+    const TSetUp setUp(*this);
     if (!Active || !Component) return;
     CallPlugin([&] { Component->setActive(false); });
     CallPlugin([&] { Component->setActive(true); });
 }
 
 void TVST3Plugin::SetSampleRate(int rate) {
-    const std::lock_guard lock(Processing);
+    const TSetUp setUp(*this);
     TBaseAudioPlugin::SetSampleRate(rate);
     SetupProcessing();
 }
 
 void TVST3Plugin::SetBlockSize(int frames) {
-    const std::lock_guard lock(Processing);
+    const TSetUp setUp(*this);
     TBaseAudioPlugin::SetBlockSize(frames);
     SetupProcessing();
 }
 
 void TVST3Plugin::SetProcessOptions(uint32_t flags) {
-    const std::lock_guard lock(Processing);
+    const TSetUp setUp(*this);
     TBaseAudioPlugin::SetProcessOptions(flags);
     SetupProcessing();
 }

@@ -49,6 +49,7 @@ bool TVST3Plugin::SetControllerState(TVST3BStream& state, bool& wasTold) {
 // ---- In a project
 void TVST3Plugin::SaveRestoreState(TStream& stream, bool save) {
     if (!Component) return;
+    DeliverChanges();
     if (save)
         SaveState(stream);
     else
@@ -103,6 +104,7 @@ void TVST3Plugin::RestoreStateFrom(TStream& stream) {
 // ---- In memory
 void TVST3Plugin::StoreState() {
     if (!Component) return;
+    DeliverChanges();
     const auto store = [&](THostRef<TVST3BStream>& snapshot, auto& part) {
         snapshot = NewHostObject<TVST3BStream>();
         if (!GetPartState(part, *snapshot)) snapshot.reset();
@@ -118,6 +120,7 @@ void TVST3Plugin::StoreState() {
 
 void TVST3Plugin::RestoreState() {
     if (!Component) return;
+    DeliverChanges();
     bool wasTold = false;
     if (StoredComponent) SetComponentState(*StoredComponent, wasTold);
     if (StoredController && StoredController->Data.GetSize() && Controller)

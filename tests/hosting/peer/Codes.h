@@ -9,4 +9,5 @@ enum TPeerCode {
     peThrow = 0x5005,
     peScribble = 0x5006,  // over all shared memory
     peSum = 0x5007,       // of the bytes of share Value1
+    peShrink = 0x5008,    // asks for share Value1 to have one byte
 };

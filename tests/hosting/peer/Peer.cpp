@@ -38,6 +38,15 @@ private:
                 message.Value2 = std::accumulate(bytes, bytes + view.Size(), int64_t(0));
                 break;
             }
+            case peShrink: {
+                TBridgeMessage resize;
+                resize.Code = bcResize;
+                resize.Kind = bkReply;
+                resize.Value1 = message.Value1;
+                resize.Value2 = 1;
+                Bridge.Send(resize);
+                break;
+            }
             case peHang:
                 Sleep(INFINITE);
                 break;

@@ -91,6 +91,7 @@ public:
         Width = size->Right - size->Left;
         Height = size->Bottom - size->Top;
         if (Window) SetWindowPos(Window, nullptr, 0, 0, Width, Height, SWP_NOMOVE | SWP_NOZORDER);
+        if (Fault == ResizesAlways) Frame->resizeView(this, size);
         return ResultOk;
     }
     TResult onFocus(TBool) override { return ResultOk; }
@@ -300,7 +301,7 @@ public:
     }
     TResult getBusInfo(int32_t, int32_t direction, int32_t index, BusInfo* info) override {
         if (index > 1 || (direction == DirectionOutput && index)) return ResultFalse;
-        info->ChannelCount = Channels[direction == DirectionInput ? index : 2];
+        info->ChannelCount = direction == DirectionInput ? Channels[index] : Channels[2] - report.FewerOutputs;
         SetText(info->Name, index ? L"Sidechain" : L"Main");
         info->Flags = index ? 0 : BusDefaultActive;
         return ResultOk;
@@ -341,6 +342,8 @@ public:
             data->InputEvents->getEvent(i, &report.Events[report.EventCount++]);
         for (int i = 0; i < data->InputCount && i < 2; ++i) report.InputSilence[i] = data->Inputs[i].SilenceFlags;
         ReadPoints(*data->InputChanges);
+        for (int i = 0; i < report.PointCount && !data->Frames; ++i)
+            if (report.Points[i].Id == GainParam) Gain = report.Points[i].Value;
         if (!data->InputCount || !data->OutputCount) return ResultOk;
         const AudioBusBuffers &in = data->Inputs[0], &out = data->Outputs[0];
         int point = 0;
@@ -451,6 +454,13 @@ private:
     }
 };
 
+extern "C" __declspec(dllexport) bool InitDll() {
+    return report.IsStarted = true;
+}
+extern "C" __declspec(dllexport) bool ExitDll() {
+    report.IsStarted = false;
+    return true;
+}
 extern "C" __declspec(dllexport) IPluginFactory* GetPluginFactory() {
     static TFactory factory;
     return &factory;

@@ -17,12 +17,15 @@ enum TFault : uint8_t {
     SetStateCrashes,  // of both halves
     KeepsReferences,  // to the host's objects, and never gives them back
     AttachFails,
+    ResizesAlways,  // its editor, whenever it gets a size
     FaultCount
 };
 
 constexpr vst3::ParamID GainParam = 100, ProgramParam = 200, MeterParam = 300, BendParam = 400;
 
 struct TModuleReport {
+    bool IsStarted;
+    int FewerOutputs;             // set by the tests
     int Components, Controllers;  // alive
     int Blocks;
     vst3::ProcessContext Context;
