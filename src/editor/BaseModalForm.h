@@ -20,6 +20,7 @@ class TMEBaseModalForm : public TTvBaseVectorForm {
 public:
     void Setup(TMEnvEditor& editor);  // shows what the editor holds, and the user's last values
     bool HasEditor() const;
+    virtual void TakeBack() {}  // what the editor shows of a change that isn't accepted yet
 
     void Build() override;
     void Shutdown() override;

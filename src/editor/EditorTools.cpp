@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "core/FileTools.h"
+#include "editor/BaseModalForm.h"
 #include "editor/EditorFolders.h"
 #include "editor/EditorMenus.h"
 #include "formats/WAVFiles.h"
@@ -72,13 +73,18 @@ bool TEditorTools::HasDialog(const TForm& dialog) const {
     return std::ranges::any_of(Dialogs, [&](const auto& open) { return open == &dialog; });
 }
 
+// Their modal loops may end only after the editor is gone: what they show in it is taken back at once.
 void TEditorTools::CancelDialogs() {
     std::erase_if(Dialogs, [](const auto& dialog) { return !dialog; });
-    for (const auto& dialog : Dialogs) dialog->ModalResult = mrCancel;
+    for (const auto& dialog : Dialogs) {
+        dialog->ModalResult = mrCancel;
+        if (auto* const tool = dynamic_cast<TMEBaseModalForm*>(&*dialog)) tool->TakeBack();
+    }
 }
 
 void TEditorTools::ReleaseDialogs() {
-    CancelDialogs();
+    for (const auto& dialog : Dialogs)
+        if (dialog) dialog->ModalResult = mrCancel;
     Dialogs.clear();
 }
 

@@ -53,7 +53,7 @@ void FadeEndIntoStart(std::span<float> end, std::span<const float> beforeStart, 
     }
 }
 
-std::vector<float> Blur(std::span<const float> loop, int channels, double period, const TLoopTuning& tuning) {
+void Blur(std::span<float> loop, int channels, double period, const TLoopTuning& tuning, std::vector<float>& result) {
     TTensionCurve curve;
     SetupTension(curve, float(std::copysign(std::pow(1001, std::abs(tuning.BlurTension)) - 1, tuning.BlurTension)));
     const int order = tuning.BlurOrder, count = int(loop.size());
@@ -62,7 +62,7 @@ std::vector<float> Blur(std::span<const float> loop, int channels, double period
     for (int k = 0; k < order; ++k) sum += weights[size_t(k)] = curve.Value(1 - float(k) / float(order));
 
     const double shift = SnapToPeriods(double(count / channels) / order, period, tuning.Periods);
-    std::vector<float> result(loop.size());
+    result.assign(loop.size(), 0);
     for (int k = 0; k < order; ++k) {
         const int at = Round(k * shift) * channels;
         const float gain = float(weights[size_t(k)] / sum);
@@ -73,13 +73,13 @@ std::vector<float> Blur(std::span<const float> loop, int channels, double period
     PeakAbs(loop.data(), count, oldPeak);
     PeakAbs(result.data(), count, peak);
     const float gain = float((peak > 0 ? oldPeak / peak : oldPeak) * tuning.BlurGain);
-    for (float& value : result) value *= gain;
-    return result;
+    CopyScaled(result.data(), loop.data(), count, gain);
 }
 
 }  // namespace
 
-TTunedLoop TuneLoop(std::span<const float> loop, int channels, double rootPeriod, const TLoopTuning& tuning) {
+void TuneLoop(std::span<const float> loop, int channels, double rootPeriod, const TLoopTuning& tuning,
+              TTunedLoop& result) {
     const int oldLength = int(loop.size()) / channels;
     const double wanted = oldLength * (1 - tuning.Crossfade);
     const int length = std::clamp(Round(SnapToPeriods(wanted, rootPeriod, tuning.Periods)), 1, oldLength);
@@ -87,16 +87,15 @@ TTunedLoop TuneLoop(std::span<const float> loop, int channels, double rootPeriod
     const auto values = [channels](int frames) { return size_t(frames) * size_t(channels); };
 
     const bool blurs = tuning.BlurOrder > 1;
-    TTunedLoop result;
     result.Start = start;
     result.First = (blurs ? start : oldLength) - std::max(fade - 1, 0);
     result.Frames.assign(loop.begin() + ptrdiff_t(values(result.First)), loop.end());
     const std::span<float> frames = result.Frames;
     if (fade > 1) FadeEndIntoStart(frames, loop.first(values(start)), channels, fade, tuning.Tension);
-    if (!blurs) return result;
+    if (!blurs) return;
 
     const std::span<float> newLoop = frames.last(values(length)), lead = frames.first(frames.size() - newLoop.size());
-    std::ranges::copy(Blur(newLoop, channels, rootPeriod, tuning), newLoop.begin());
+    Blur(newLoop, channels, rootPeriod, tuning, result.Work);
     // Before the start, the sample's own sound goes over into what the loop repeats.
     for (int i = 1; i < fade; ++i) {
         const float own = float(i) / float(fade);
@@ -105,7 +104,6 @@ TTunedLoop TuneLoop(std::span<const float> loop, int channels, double rootPeriod
             value = value * own + newLoop[newLoop.size() - k] * (1 - own);
         }
     }
-    return result;
 }
 
 // ---- In a sample
@@ -139,7 +137,7 @@ void TLoopTuner::ExchangeData() {
 void TLoopTuner::PutBack() {
     const size_t at = size_t(Shown.First) * Sample.Channels;
     std::copy_n(Original.begin() + ptrdiff_t(at), Shown.Frames.size(), Sample.FloatPtr(LoopStart + Shown.First));
-    Shown = {};
+    Shown.Frames.clear();
 }
 
 void TLoopTuner::Show() {
@@ -147,7 +145,7 @@ void TLoopTuner::Show() {
     PutBack();
     std::ranges::copy(Next.Frames, Sample.FloatPtr(LoopStart + Next.First));
     Sample.SetLoop(LoopStart + Next.Start, LoopEnd);
-    Shown = std::move(Next);
+    std::swap(Shown, Next);
     Sample.Changed(false);
 }
 

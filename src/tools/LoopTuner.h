@@ -19,8 +19,10 @@ struct TTunedLoop {
     int Start = 0;              // of the new loop, which ends where the old one does
     int First = 0;              // the first frame that has changed
     std::vector<float> Frames;  // from there to the loop's end
+    std::vector<float> Work;    // memory that is used again
 };
-TTunedLoop TuneLoop(std::span<const float> loop, int channels, double rootPeriod, const TLoopTuning& tuning);
+void TuneLoop(std::span<const float> loop, int channels, double rootPeriod, const TLoopTuning& tuning,
+              TTunedLoop& result);
 
 // The longest multiple of so many periods that fits; of half as many and so on when even one doesn't. Else whole
 // frames.
@@ -32,7 +34,7 @@ class TLoopTuner {
 public:
     TLoopTuner(TWAVSample& sample, int loopStart, int loopEnd);  // raises EOutOfMemory
 
-    void Tune(const TLoopTuning& tuning) { Next = TuneLoop(Original, Sample.Channels, RootPeriod, tuning); }
+    void Tune(const TLoopTuning& tuning) { TuneLoop(Original, Sample.Channels, RootPeriod, tuning, Next); }
     void Show();     // the sample becomes one of floats
     void Restore();  // everything as it was
 

@@ -99,7 +99,9 @@ void TMELoopToolForm::Update(bool change, bool withUndo) {
 void TMELoopToolForm::ShowTuned() {
     Tuner->Tune(Settings());
     {
-        const TEditorEdit edit(*Editor, MEUpdate_All, false);
+        constexpr TMEUpdate frames = MEUpdate_Waveform | MEUpdate_Regions | MEUpdate_Selection;
+        const bool keepsFormat = Editor->Sample->Format == sfFloat32;
+        const TEditorEdit edit(*Editor, keepsFormat ? frames : TMEUpdate(MEUpdate_All), false);
         Tuner->Show();
         SelectLoop();
     }
@@ -114,7 +116,7 @@ void TMELoopToolForm::SelectLoop() {
 // ---- Controls
 
 void TMELoopToolForm::CFWheelRelease(TObject* sender) {
-    ScheduleUpdate();
+    UpdateSoon();
     const auto& wheel = *static_cast<TCustomWheel*>(sender);
     const int value = wheel.Value();
     switch (wheel.Tag) {

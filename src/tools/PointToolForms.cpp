@@ -11,8 +11,6 @@
 
 constexpr int FullLevel = 8192, FullAmount = 1000;
 constexpr int FormWidth = 330, RowHeight = 36, Top = 10;
-constexpr int QuickDecimation = 100;  // up to this so many points remain that each update takes its time
-constexpr int QuickWidth = 50;        // the same for a filter's width, from this on
 
 static TVectorSlider* MakeRow(TMEBaseModalForm* form, TVectorPanel* panel, const wchar_t* name, int row,
                               const wchar_t* caption, const TToolRange& range, const wchar_t* hint,
@@ -70,7 +68,7 @@ void TMEScaleToolForm::Change(TCustomMEnvelope& curve) {
 }
 
 void TMEScaleToolForm::TensionWheelChange(TObject* sender) {
-    UpdateNow();
+    UpdateSoon();
     ShowStatus(PercentOf(sender, FullLevel));
 }
 
@@ -103,7 +101,7 @@ void TMEDecimateToolForm::Change(TCustomMEnvelope& curve) {
 }
 
 void TMEDecimateToolForm::AmtWheelChange(TObject*) {
-    UpdateNow();
+    UpdateSoon();
     ShowStatus(PercentOf(AmtWheel));
 }
 
@@ -178,10 +176,7 @@ void TMESmoothToolForm::AttWheelChange(TObject* sender) {
 }
 
 void TMESmoothToolForm::DecimateWheelChange(TObject* sender) {
-    if (DecimateWheel->Value() > QuickDecimation)
-        UpdateNow();
-    else
-        ScheduleUpdate();
+    UpdateSoon();
     ShowStatus(PercentOf(sender));
 }
 
@@ -230,13 +225,6 @@ void TMEEnvFilterToolForm::ShowEditorState() {
 void TMEEnvFilterToolForm::Change(TCustomMEnvelope& curve) {
     FilterCurve(curve, *Impulse.Shape,
                 {.Width = Fraction(WidthWheel), .Offset = Fraction(OfsWheel), .Decimation = Fraction(DecimateWheel)});
-}
-
-void TMEEnvFilterToolForm::WheelChange(TObject*) {
-    if (DecimateWheel->Value() <= QuickDecimation || WidthWheel->Value() > QuickWidth)
-        ScheduleUpdate();
-    else
-        UpdateNow();
 }
 
 void TMEEnvFilterToolForm::ResetBtnClick(TObject*) {

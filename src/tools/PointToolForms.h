@@ -77,8 +77,8 @@ protected:
     void SaveToolSettings(bool save, TRegIniFile& ini) override;
 
 private:
-    void WheelChange(TObject*);
-    void ImpulseEdited(TObject*, TMEUpdate) { WheelChange(nullptr); }
+    void WheelChange(TObject*) { UpdateSoon(); }
+    void ImpulseEdited(TObject*, TMEUpdate) { UpdateSoon(); }
 };
 
 void StopEnvFilter();  // forgets the impulse

@@ -1,11 +1,15 @@
 #include "tools/ToolForms.h"
 
+#include <chrono>
+#include <utility>
+
 #include "core/WinTools.h"
 #include "editor/ClickFree.h"
 #include "editor/EditorParts.h"
 
 constexpr double PreviewSeconds = 5;
 constexpr int UpdateDelay = 50;
+constexpr std::chrono::milliseconds QuickUpdate(16);  // a picture of the screen
 
 // ---- Audio
 
@@ -69,6 +73,7 @@ void TMELiveToolForm::Setup(TMEnvEditor& editor) {
 }
 
 void TMELiveToolForm::Apply(bool accepted) {
+    if (!std::exchange(IsReady, false)) return;  // taken back already
     UpdateTimer->SetEnabled(false);
     Update(accepted, accepted);
     if (!accepted) Editor->Modified = WasModified;
@@ -77,7 +82,17 @@ void TMELiveToolForm::Apply(bool accepted) {
 // While the settings are read, each of them reports a change: one update at the end will do.
 void TMELiveToolForm::UpdateNow() {
     UpdateTimer->SetEnabled(false);
-    if (IsReady && HasEditor()) Update(true, false);
+    if (!IsReady || !HasEditor()) return;
+    const auto start = std::chrono::steady_clock::now();
+    Update(true, false);
+    IsSlow = std::chrono::steady_clock::now() - start > QuickUpdate;
+}
+
+void TMELiveToolForm::UpdateSoon() {
+    if (IsSlow)
+        ScheduleUpdate();
+    else
+        UpdateNow();
 }
 
 void TMELiveToolForm::ScheduleUpdate() {

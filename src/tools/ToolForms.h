@@ -15,6 +15,7 @@
 class TMEAudioToolForm : public TMEBaseModalForm {
 public:
     void Apply(bool accepted);
+    void TakeBack() override { Apply(false); }
 
     void Shutdown() override;
 
@@ -32,6 +33,7 @@ class TMELiveToolForm : public TMEBaseModalForm {
 public:
     void Setup(TMEnvEditor& editor);
     void Apply(bool accepted);
+    void TakeBack() override { Apply(false); }
 
     void Build() override;
 
@@ -41,13 +43,14 @@ protected:
     virtual void Update(bool change, bool withUndo) = 0;
     void UpdateNow();       // after a change of a control
     void ScheduleUpdate();  // the same 50 ms after the last one, for slow tools
+    void UpdateSoon();      // the one or the other, by how long the last update took
 
     void MakeBottomRow();
 
 private:
     void UpdateTimerTimer(TObject*) { UpdateNow(); }
     TTimer* UpdateTimer = nullptr;
-    bool IsReady = false, WasModified = false;
+    bool IsReady = false, WasModified = false, IsSlow = false;
 };
 
 // A live tool for the editor's curve.

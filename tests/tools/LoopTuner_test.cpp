@@ -63,7 +63,8 @@ TEST(LoopTuner, LengthsAreWholePeriodsWhereTheyFit) {
                  {1, 8, 0.5, 100, 1},         {1000, 8, 0.25, 0, 750},    {1000, 8, 0.25, std::nan(""), 750}};
     for (const auto& c : cases) {
         const std::vector<float> loop(size_t(c.Length) * 2, 0.5f);
-        const TTunedLoop tuned = TuneLoop(loop, 2, c.Period, {.Crossfade = c.Crossfade, .Periods = c.Periods});
+        TTunedLoop tuned;
+        TuneLoop(loop, 2, c.Period, {.Crossfade = c.Crossfade, .Periods = c.Periods}, tuned);
         EXPECT_EQ(c.Length - tuned.Start, c.Expected) << c.Length << " " << c.Period;
     }
 }
@@ -71,7 +72,8 @@ TEST(LoopTuner, LengthsAreWholePeriodsWhereTheyFit) {
 TEST(LoopTuner, TheBlurAddsShiftedCopies) {
     std::vector<float> loop(1000);
     for (size_t i = 0; i < loop.size(); i++) loop[i] = float((i * i) % 101) / 101 - 0.3f;
-    const TTunedLoop tuned = TuneLoop(loop, 1, 100, {.Crossfade = 0, .Periods = 0, .BlurOrder = 2, .BlurGain = 0.5});
+    TTunedLoop tuned;
+    TuneLoop(loop, 1, 100, {.Crossfade = 0, .Periods = 0, .BlurOrder = 2, .BlurGain = 0.5}, tuned);
     std::vector<float> expected(1000);
     float peak = 0, oldPeak = 0;
     for (size_t i = 0; i < 1000; i++) {

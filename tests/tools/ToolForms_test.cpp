@@ -71,4 +71,15 @@ TEST_F(LiveTools, EachChangeStartsFromTheCurveThatWasThere) {
     EXPECT_EQ(Value(), 0.8f);
 }
 
+// The host may destroy the window before the dialog's loop has ended.
+TEST_F(LiveTools, NothingIsLeftWhenTheHostHidesTheEditor) {
+    EXPECT_TRUE(UseTool(Command.get(), {[&] {
+                            EXPECT_FLOAT_EQ(Value(), 0.6f);
+                            Editor.Tools->CancelDialogs();
+                            EXPECT_EQ(Value(), 0.8f);
+                            Editor.SetEnvelope(nullptr);
+                        }}));
+    EXPECT_EQ(Value(), 0.8f);
+}
+
 }  // namespace
