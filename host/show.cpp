@@ -122,7 +122,8 @@ void SavePicture(THostWindow& window, const String& file) {
 }
 
 void Run(const TOptions& options, const String& folder) {
-    TPlugHost host(folder + L"Halvorin_x64.dll", folder);
+    const TMainWindow mainWindow;
+    TPlugHost host(folder + L"Halvorin_x64.dll", folder, mainWindow.Handle);
     if (!host.LastError.empty()) throw Exception(Utf8ToString(host.LastError));
     TWAVSample sound;
     const String file = options.Sound.empty() ? folder + L"demo.wav" : options.Sound;

@@ -13,6 +13,7 @@ static bool Usable(Point p) {
 
 void Path::Clear() {
     points.Clear();
+    onCurve.Clear();
     parts.Clear();
     current = start = {};
     open = false;
@@ -24,14 +25,15 @@ void Path::MoveTo(Point p) {
     open = false;
 }
 
-void Path::LineTo(Point p) {
-    if (!Usable(p) || !points.Reserve(points.Count() + 2) || !parts.Reserve(parts.Count() + 1)) return;
+void Path::LineTo(Point p, bool isOnCurve) {
+    const size_t room = points.Count() + 2;
+    if (!Usable(p) || !points.Reserve(room) || !onCurve.Reserve(room) || !parts.Reserve(parts.Count() + 1)) return;
     if (!open) {
         parts.Add({points.Count(), 0, false});
-        points.Add(current);
+        AddPoint(current, false);
         open = true;
     }
-    if (p.x != current.x || p.y != current.y) points.Add(p);
+    if (p.x != current.x || p.y != current.y) AddPoint(p, isOnCurve);
     parts.Last().end = points.Count();
     current = p;
 }
@@ -53,7 +55,7 @@ void Path::QuadTo(Point control, Point end, double tolerance) {
     const int steps = CurveSteps(2 * Length(bend), tolerance);
     for (int i = 1; i < steps; ++i) {
         const double t = double(i) / steps;
-        LineTo(from + (control - from) * (2 * t) + bend * (t * t));
+        LineTo(from + (control - from) * (2 * t) + bend * (t * t), true);
     }
     LineTo(end);
 }
@@ -65,7 +67,7 @@ void Path::CubicTo(Point control1, Point control2, Point end, double tolerance) 
     const Point a = (control1 - from) * 3, b = bend1 * 3, c = bend2 - bend1;
     for (int i = 1; i < steps; ++i) {
         const double t = double(i) / steps;
-        LineTo(from + (a + (b + c * t) * t) * t);
+        LineTo(from + (a + (b + c * t) * t) * t, true);
     }
     LineTo(end);
 }
@@ -77,7 +79,7 @@ void Path::Arc(Point centre, Point axis1, Point axis2, double from, double sweep
     Point turn = {std::cos(from), std::sin(from)};
     for (int i = 1; i < steps; ++i) {
         turn = {turn.x * c - turn.y * s, turn.x * s + turn.y * c};
-        LineTo(centre + axis1 * turn.x + axis2 * turn.y);
+        LineTo(centre + axis1 * turn.x + axis2 * turn.y, true);
     }
     LineTo(last);
 }
@@ -98,6 +100,7 @@ void Path::AddEllipse(Point centre, Point radii, bool clockwise, double toleranc
     const Point right = {centre.x + radii.x, centre.y};
     MoveTo(right);
     Arc(centre, {radii.x, 0}, {0, clockwise ? radii.y : -radii.y}, 0, 2 * pi, right, tolerance);
+    if (open) onCurve[parts.Last().first] = true;  // it has no end
     Close();
 }
 

@@ -14,7 +14,7 @@ public:
 
     void Clear();
     void MoveTo(Point p);
-    void LineTo(Point p);
+    void LineTo(Point p) { LineTo(p, false); }
     void QuadTo(Point control, Point end, double tolerance);
     void CubicTo(Point control1, Point control2, Point end, double tolerance);
     void ArcTo(Point radii, double angle, bool largeArc, bool sweep, Point end, double tolerance);
@@ -27,6 +27,7 @@ public:
     bool Empty() const { return points.Count() == 0; }
     Point Current() const { return current; }
     const Array<Point>& Points() const { return points; }
+    const Array<bool>& OnCurve() const { return onCurve; }  // of each point: it lies within a curve and is no corner
     const Array<Part>& Parts() const { return parts; }
     bool Contains(Point p) const;  // by a non-zero winding number
     double Area() const;           // positive when the outermost parts run clockwise
@@ -35,7 +36,14 @@ private:
     // An arc of an ellipse given by its two half axes; Last: where it ends, exactly.
     void Arc(Point centre, Point axis1, Point axis2, double start, double sweep, Point last, double tolerance);
 
+    void AddPoint(Point p, bool isOnCurve) {
+        points.Add(p);
+        onCurve.Add(isOnCurve);
+    }
+    void LineTo(Point p, bool isOnCurve);
+
     Array<Point> points;
+    Array<bool> onCurve;
     Array<Part> parts;
     Point current{}, start{};
     bool open = false;  // the last part goes on

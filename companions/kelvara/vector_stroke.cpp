@@ -23,6 +23,7 @@ void Stroker::Stroke(const Path& path, const StrokeStyle& style, double toleranc
     for (size_t i = 0; i < path.Parts().Count(); ++i) {
         const Path::Part& part = path.Parts()[i];
         const Point* points = path.Points().Data() + part.first;
+        onCurve = path.OnCurve().Data() + part.first;
         size_t count = part.end - part.first;
         bool closed = part.closed;
         if (closed && count > 1 && Length(points[count - 1] - points[0]) < 1e-9) --count;  // it came back by itself
@@ -95,13 +96,14 @@ void Stroker::AddCorner(Point corner, size_t before, size_t after, double distan
         }
         return;
     }
-    constexpr double smooth = 1.95;          // a bend of 18 degrees: part of a curve
-    constexpr double miterLimit = 2 / 16.0;  // the tip is at most 4 times as far away as the sides
-    if (straight > smooth || (join == aggJoinMiter && straight > miterLimit)) {
+    constexpr double smooth = 1.95;                               // a bend of 18 degrees: part of a curve
+    constexpr double miterLimit = 2 / 16.0;                       // the tip is at most 4 times as far away as the sides
+    const int style = onCurve[after] ? int(aggJoinRound) : join;  // the pieces of a curve have no corners
+    if (straight > smooth || (style == aggJoinMiter && straight > miterLimit)) {
         outline.Add(corner + meeting);
     } else {
         outline.Add(corner + from);
-        if (join == aggJoinRound) AddTurn(corner, from, to, std::fabs(distance));
+        if (style == aggJoinRound) AddTurn(corner, from, to, std::fabs(distance));
         outline.Add(corner + to);
     }
 }

@@ -32,6 +32,7 @@ private:
     void AddTurn(Point centre, Point from, Point to, double radius);
     void Reverse(size_t first);
 
+    const bool* onCurve = nullptr;  // of the part's points
     Array<Line> lines;
     Array<Point> outline;
     int join = 2, cap = 2;

@@ -6,15 +6,26 @@
 
 static constexpr wchar_t className[] = L"HalvorinHost";
 
-THostWindow::THostWindow(TPlugHost& host) : Host(host) {
+static HWND CreateFrame(WNDPROC handle) {
     WNDCLASSW type{};
-    type.lpfnWndProc = Handle;
+    type.lpfnWndProc = handle;
     type.hInstance = GetModuleHandleW(nullptr);
     type.lpszClassName = className;
     type.hCursor = LoadCursorW(nullptr, IDC_ARROW);
     RegisterClassW(&type);
-    Window = CreateWindowExW(0, className, L"Halvorin", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN, 20, 20, 600, 400,
-                             nullptr, nullptr, type.hInstance, nullptr);
+    return CreateWindowExW(0, className, L"Halvorin", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN, 20, 20, 600, 400, nullptr,
+                           nullptr, type.hInstance, nullptr);
+}
+
+TMainWindow::TMainWindow() : Handle(CreateFrame(THostWindow::Handle)) {}
+TMainWindow::~TMainWindow() {
+    DestroyWindow(Handle);
+}
+
+THostWindow::THostWindow(TPlugHost& host)
+    : Host(host),
+      OwnWindow(host.MainWindow ? nullptr : std::make_unique<TMainWindow>()),
+      Window(OwnWindow ? OwnWindow->Handle : HWND(host.MainWindow)) {
     SetWindowLongPtrW(Window, GWLP_USERDATA, LONG_PTR(this));
     int32_t limits[4] = {714}, steps[2];
     Host.Plug().HandleHostMessage(hmEditorLimits, intptr_t(limits), intptr_t(steps));
@@ -33,7 +44,7 @@ THostWindow::~THostWindow() {
     Host.OnEditorResized = {};
     ShowPlug(false);
     SetWindowLongPtrW(Window, GWLP_USERDATA, 0);
-    DestroyWindow(Window);
+    ShowWindow(Window, SW_HIDE);
 }
 
 void THostWindow::ShowPlug(bool show) {

@@ -8,6 +8,16 @@
 
 class TDIB;
 
+// A host's main window. It exists before any plug-in does; the THostWindow of a host that has one is this.
+class TMainWindow {
+public:
+    TMainWindow();
+    TMainWindow(const TMainWindow&) = delete;
+    TMainWindow& operator=(const TMainWindow&) = delete;
+    ~TMainWindow();
+    const HWND Handle;
+};
+
 class THostWindow {
 public:
     explicit THostWindow(TPlugHost& host);  // shows the plug-in
@@ -27,11 +37,13 @@ public:
     std::vector<int> Keys;  // that the plug-in gave back
 
 private:
+    friend class TMainWindow;
     static LRESULT CALLBACK Handle(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
     void SizeAround(int width, int height);  // the client area
     void FollowClientSize(int width, int height);
 
     TPlugHost& Host;
+    std::unique_ptr<TMainWindow> OwnWindow;
     HWND Window = nullptr;
     bool IsClosed = false;
     double Scale = 1;

@@ -8,7 +8,9 @@
 
 using TCreatePlugInstance = TZumblyPlug* (*)(TZumblyPlugHost* host, int64_t tag);
 
-TPlugHost::TPlugHost(const String& dll, const String& folder) : Folder(StringToUtf8(folder)) {
+TPlugHost::TPlugHost(const String& dll, const String& folder, void* mainWindow)
+    : MainWindow(mainWindow), Folder(StringToUtf8(folder)) {
+    ApplicationWindow = mainWindow;
     Module = LoadLibraryW(dll.c_str());
     if (!Module) throw Exception(L"Can't load " + dll);
     const FARPROC entry = GetProcAddress(HMODULE(Module), "CreatePlugInstance");
@@ -36,7 +38,10 @@ void TPlugHost::Render(const float* source, float* dest, int frames) {
 
 void TPlugHost::PumpMessages() {
     MSG message;
-    while (PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE)) DispatchMessageW(&message);
+    while (PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE)) {
+        TranslateMessage(&message);
+        DispatchMessageW(&message);
+    }
 }
 
 void TPlugHost::WaitForImpulse() {
@@ -85,6 +90,8 @@ intptr_t TPlugHost::HandlePlugMessage(int64_t, int32_t id, intptr_t index, intpt
         case pmEditorResized:
             if (OnEditorResized) OnEditorResized();
             return 0;
+        case pmMainWindow:
+            return intptr_t(MainWindow);
         case pmProjectText:
             return answer("Project");
         default:

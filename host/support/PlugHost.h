@@ -21,7 +21,8 @@ struct TPlugMessage {
 class TPlugHost final : public TZumblyPlugHost {
 public:
     // Folder holds "Data". Raises an Exception when the DLL can't be loaded or gives no plug-in.
-    TPlugHost(const String& dll, const String& folder);
+    // The main window is the one that dialogs of the plug-in belong to; a host without any window has none.
+    TPlugHost(const String& dll, const String& folder, void* mainWindow = nullptr);
     TPlugHost(const TPlugHost&) = delete;
     TPlugHost& operator=(const TPlugHost&) = delete;
     ~TPlugHost();
@@ -36,6 +37,8 @@ public:
     static void PumpMessages();
     // Until the impulse that plays is the one that the settings ask for.
     void WaitForImpulse();
+
+    void* const MainWindow;
 
     std::vector<uint8_t> SaveState();
     void LoadState(std::span<const uint8_t> state);

@@ -199,8 +199,9 @@ void TNoPaintSelector::MouseUp(TMouseButton button, TShiftState shift, int x, in
 }
 
 bool TNoPaintSelector::DoMouseWheel(TShiftState shift, int wheelDelta, TPoint) {
-    if (GetCapture() || wheelDelta == 0) return true;
-    const int step = (wheelDelta > 0 ? 1 : -1) * (shift.Has(ssShift) ? 2 : 1);  // up is to the previous cell
+    const int notch = GetCapture() ? 0 : WheelNotch(this, wheelDelta);
+    if (notch == 0) return true;
+    const int step = notch * (shift.Has(ssShift) ? 2 : 1);  // up is to the previous cell
     const TWeakRef self(this);
     SetValueEx(FValue - step, true);
     if (self && OnRelease) OnRelease(this);

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <vector>
 
 #include "core/VistaUtil.h"
 #include "vcl/Forms.h"
@@ -24,25 +23,7 @@ void DebugMessage(const String& text, bool show) {
 }
 
 int ShowMessageWindow(const String& body, const String& caption, unsigned flags) {
-    // The message belongs to the active window; the thread's other windows must wait as well.
-    const HWND active = GetActiveWindow();
-    struct TOthers {
-        HWND Active;
-        std::vector<HWND> Disabled;
-    } others{active, {}};
-    const auto disable = [](HWND window, LPARAM data) -> BOOL {
-        auto& list = *reinterpret_cast<TOthers*>(data);
-        if (window != list.Active && IsWindowVisible(window) && IsWindowEnabled(window)) {
-            list.Disabled.push_back(window);
-            EnableWindow(window, FALSE);
-        }
-        return TRUE;
-    };
-    EnumThreadWindows(GetCurrentThreadId(), disable, reinterpret_cast<LPARAM>(&others));
-    const int button = MessageBoxW(active, body.c_str(), caption.c_str(), flags);
-    for (const HWND window : others.Disabled) EnableWindow(window, TRUE);
-    SetActiveWindow(active);
-    return button;
+    return Application->MessageBox(body, caption, flags);
 }
 
 // ---- The wait cursor

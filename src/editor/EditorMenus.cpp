@@ -100,7 +100,7 @@ void TEditorMenus::UpdateMenuUndoItems() {
     Editor.Undo->GetUndoRedoNames(undo, back);
     UndoMenu->SetCaption(L"&" + (undo.empty() ? String(L"Undo") : undo));
     Enable({UndoMenu}, !undo.empty());
-    UndoBackMenu->SetCaption(L"&" + back);
+    UndoBackMenu->SetCaption(back.empty() ? String() : L"&" + back);
     UndoBackMenu->SetVisible(!back.empty());
 
     const bool hasBackground = Editor.View->Axes[axTime].Kind != 2;

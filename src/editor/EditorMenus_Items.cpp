@@ -437,6 +437,7 @@ void TEditorMenus::Build() {
     WAVOptionsMenu = make(L"WAVOptionsMenu", mainMenu);
     WAVOptionsMenu->OnPopup = Bind<&TEditorMenus::WAVOptionsMenuPopup>(this);
     WAVOptionsMenu->OnOpenWindow = Bind<&TEditorMenus::WAVOptionsMenuOpenWindow>(this);
+    UndoBackMenu->Flags += qmfClickIfInvisible;  // at the newest state it isn't seen, and undoes the last step
     // On a low screen the menu has to break where there is room left.
     if (Screen->Height() < Editor.Metrics().Scale(700)) SynthesisMenu->Break = mbNone;
     EnvOptionsMenu = make(L"EnvOptionsMenu", envelopeMenu);

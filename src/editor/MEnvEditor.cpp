@@ -48,11 +48,6 @@ void TMEnvEditor::CreateWnd() {
     if (Drops) Drops->DropFileTarget.Register(WindowHandle());
 }
 
-void TMEnvEditor::DestroyWnd() {
-    if (Drops) Drops->DropFileTarget.Unregister();
-    TWPFrame::DestroyWnd();
-}
-
 void TMEnvEditor::Paint() {
     if (QuickCanvas().DIB) QuickCanvas().DIB->FillRect(GetRect_Outside(), OpaquePixelOf(Color()));
 }
@@ -67,6 +62,7 @@ TRect TMEnvEditor::GetRect_Outside() {
 
 void TMEnvEditor::Dispatch(TMessage& message) {
     if (message.Msg == WM_POPUPMENU) return PopupMenuAt(int(message.WParam), false);
+    if (message.Msg == WM_DESTROY && Drops) Drops->DropFileTarget.Unregister();  // also when the host does it
     TWPFrame::Dispatch(message);
     if (message.Msg != CM_ENABLEDCHANGED || !EnvVisual) return;
     Look->LevelGradient.clear();

@@ -221,7 +221,6 @@ public:
     void ChangeScale(int m, int d) override;
     void Dispatch(TMessage& message) override;
     void CreateWnd() override;
-    void DestroyWnd() override;
 
 private:
     void CreateParts();

@@ -43,42 +43,10 @@ TDIB::~TDIB() {
 void TDIB::Assign(const TDIB* source) {
     if (source == this) return Changed();
     if (!source || source->GetEmpty()) return Clear();
-    // Pixels that something writes to unasked can't be shared.
-    const bool shareable = source->FImage && !source->FExposed;
+    // Pixels that something writes to unasked can't be shared: neither the source's nor what these become.
+    const bool shareable = source->FImage && !source->FExposed && !FExposed;
     SetImage(shareable ? source->FImage : source->CopyOfImage(source->IsMemoryImage()));
     FDPI = source->FDPI;
-    Changed();
-}
-
-void TDIB::AssignBitmap(HBITMAP bitmap) {
-    BITMAP about = {};
-    if (!GetObjectW(bitmap, sizeof about, &about)) throw EInvalidGraphic();
-    TColorTable colors = {};
-    const HDC dc = CreateCompatibleDC(nullptr);
-    if (about.bmBitsPixel <= 8)
-        if (const HGDIOBJ old = SelectObject(dc, bitmap)) {
-            GetDIBColorTable(dc, 0, 256, reinterpret_cast<RGBQUAD*>(colors.data()));
-            SelectObject(dc, old);
-        }
-    TImage image;
-    try {
-        image = std::make_shared<TDIBSharedImage>(about.bmWidth, std::abs(about.bmHeight), about.bmBitsPixel,
-                                                  PixelFormat555, colors, IsMemoryImage());
-    } catch (...) {
-        DeleteDC(dc);
-        throw;
-    }
-    // The system converts every layout to the one asked for.
-    struct {
-        BITMAPINFOHEADER header;
-        uint32_t rest[3 + 256];
-    } info = {};
-    std::memcpy(&info, image->InfoBytes().data(), image->InfoBytes().size());
-    const int rows = GetDIBits(dc, bitmap, 0, UINT(image->Height), image->Bits(), reinterpret_cast<BITMAPINFO*>(&info),
-                               DIB_RGB_COLORS);
-    DeleteDC(dc);
-    if (rows != image->Height) throw EInvalidGraphic();
-    SetImage(std::move(image));
     Changed();
 }
 

@@ -58,7 +58,6 @@ public:
 
     // ---- Contents as a whole
     virtual void Assign(const TDIB* source);  // null empties it
-    void AssignBitmap(HBITMAP bitmap);        // a copy of a Windows bitmap
     void Clear();
     virtual void Changed();  // calls OnChange
     TNotifyEvent OnChange;

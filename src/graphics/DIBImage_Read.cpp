@@ -199,8 +199,11 @@ std::shared_ptr<TDIBSharedImage> TDIBSharedImage::ReadDIB(TStream& stream, bool 
     const bool runs = header.Compression == BI_RLE8 || header.Compression == BI_RLE4;
     const int height = int(std::abs(header.Height));
     const int64_t bytes = (header.Width * header.BitCount + 31) / 32 * 4 * height;
-    // A few bytes could otherwise claim any amount of memory.
-    if (runs ? bytes > 0x10000000 : bytes > stream.Remaining()) throw EInvalidGraphic();
+    // A few bytes could otherwise claim any amount of memory. Two bytes of a run stand for 255 pixels; what runs leave
+    // out costs nothing, so that small pictures may be as empty as they like.
+    constexpr int64_t smallPicture = 1 << 22;
+    const int64_t most = runs ? std::max(smallPicture, stream.Remaining() * 128) : stream.Remaining();
+    if (bytes > most) throw EInvalidGraphic();
     TDIBPixelFormat format = PixelFormat555;
     if (header.Compression == BI_BITFIELDS && std::popcount(header.Masks[1]) > 5) format.GBits = 6;
     auto image =

@@ -54,16 +54,16 @@ void TDIB::CopyBytesTo(TDIB& dest, int x, int y, TRect source) const {
 void RotateCopyDIBRect(const TDIB& source, const TRect& rect, TDIB& target, int x, int y) {
     if (source.FBitCount != 32 || target.FBitCount != 32) return;
     // What the target's clip leaves, turned back: its columns, from the right, are the source's rows.
-    const int64_t top = int64_t(x) + rect.Height() + rect.Top, left = int64_t(rect.Left) - y;
+    const int64_t top = int64_t(x) + rect.Bottom, left = int64_t(rect.Left) - y;
     const TRect &clip = target.FClipRect, bounds = source.DrawingBounds();
-    const int firstRow = int(std::max({int64_t(rect.Top), int64_t(bounds.Top), top - clip.Right}));
-    const int lastRow = int(std::min({int64_t(rect.Bottom), int64_t(bounds.Bottom), top - clip.Left}));
-    const int first = int(std::max({int64_t(rect.Left), int64_t(bounds.Left), left + clip.Top}));
-    const int last = int(std::min({int64_t(rect.Right), int64_t(bounds.Right), left + clip.Bottom}));
+    const int64_t firstRow = std::max({int64_t(rect.Top), int64_t(bounds.Top), top - clip.Right});
+    const int64_t lastRow = std::min({int64_t(rect.Bottom), int64_t(bounds.Bottom), top - clip.Left});
+    const int64_t first = std::max({int64_t(rect.Left), int64_t(bounds.Left), left + clip.Top});
+    const int64_t last = std::min({int64_t(rect.Right), int64_t(bounds.Right), left + clip.Bottom});
     if (firstRow >= lastRow || first >= last || !target.BeginWrite()) return;
-    for (int column = first; column < last; ++column)
-        for (int row = firstRow; row < lastRow; ++row)
-            std::memcpy(target.At(int(top - 1 - row), int(column - left)), source.At(column, row), 4);
+    for (int64_t column = first; column < last; ++column)
+        for (int64_t row = firstRow; row < lastRow; ++row)
+            std::memcpy(target.At(int(top - 1 - row), int(column - left)), source.At(int(column), int(row)), 4);
 }
 
 // Pixels of 1 and 4 bits share their bytes. The origin counts in whole pixels, which FBits can't.
@@ -93,8 +93,11 @@ void TDIB::ReplicateEdges(const TRect& inner, const TRect& outer) {
 }
 
 void TDIB::CopyWithBorder(TDIB& dest, int x, int y, TRect source, const TRect& border, bool replicate) const {
-    TRect outer = {x - border.Left, y - border.Top, x + source.Width() + border.Right,
-                   y + source.Height() + border.Bottom};
+    // A negative width is none.
+    const auto edge = [](int64_t at) { return int(std::clamp<int64_t>(at, INT32_MIN, INT32_MAX)); };
+    TRect outer = {edge(int64_t(x) - std::max(border.Left, 0)), edge(int64_t(y) - std::max(border.Top, 0)),
+                   edge(int64_t(x) + source.Right - source.Left + std::max(border.Right, 0)),
+                   edge(int64_t(y) + source.Bottom - source.Top + std::max(border.Bottom, 0))};
     if (dest.FBytesPerPixel < 3 || !dest.ClipRect(outer)) return;
     CopyTo(dest, x, y, source);
     TRect inner = source;

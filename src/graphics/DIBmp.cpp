@@ -36,10 +36,10 @@ void TDIBmp::FrameWidthChanged(int width) {
 }
 
 void TDIBmp::DrawGlyphTo(TDIB& target, int x, int y, const TRect& source) const {
-    if (DrawMode == dmAlphaBlend && GetBitCount() == 32 && target.GetBitCount() == 32)
-        BlendTo(target, x, y, source, 256);
-    else
-        CopyTo(target, x, y, source);
+    if (DrawMode != dmAlphaBlend || GetBitCount() != 32 || target.GetBitCount() < 24)
+        return CopyTo(target, x, y, source);
+    if (target.GetBitCount() == 32) return BlendTo(target, x, y, source, 256);
+    AlphaCopyTo(target, x, y, source, 255);
 }
 
 void TDIBmp::DrawGlyphToDC(HDC__* dc, int x, int y, const TRect& source) {

@@ -245,6 +245,7 @@ static void TellEditorLimits(double scale, int32_t* limits, int32_t* steps) {
 }
 
 intptr_t TTestPlug::HandleHostMessage(int32_t id, intptr_t index, intptr_t value) {
+    const TCallScope scope;
     try {
         if (const intptr_t answer = TVeskZumblyPlug::HandleHostMessage(id, index, value)) return answer;
         return HandleMessage(id, index, value);

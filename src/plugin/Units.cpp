@@ -8,6 +8,7 @@ static void StartPlugin() {
     RegisterWindowMessageW(L"Tavrun transport");
     RegisterWindowMessageW(L"Tavrun automation");
     Application->OnIdle = TIdleEvent::Bind<&TPlugHelper::Idle>(&PlugHelper());
+    Application->OnGetMainFormHandle = TGetHandleEvent::Bind<&TPlugHelper::GetMainWindow>(&PlugHelper());
 }
 
 static void StopPlugin() {

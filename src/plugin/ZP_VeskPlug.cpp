@@ -8,6 +8,7 @@
 #include "core/DSP_IPP.h"
 #include "formats/Units.h"
 #include "plugin/Units.h"
+#include "vcl/Application.h"
 
 using TProgressHook = TMethod<void(TObject*, int, int)>;
 
@@ -42,6 +43,7 @@ TVeskZumblyPlug::TVeskZumblyPlug(int64_t tag, TZumblyPlugHost* host) : Units({})
     Link.Call(pmCreating, 0, 0);
     PlugHelper().Instances.push_back(this);
     PlugHelper().HostMainWindow = reinterpret_cast<void*>(Link.Call(pmMainWindow, 0, 0));
+    Application->SetHandle(HWND(host->ApplicationWindow));
     ThreadProgress().Hook = TProgressHook::Bind<&TVeskZumblyPlug::ShowProgress>(this);
     Link.Call(pmPathManager, 0, 0);
     HostFolder = Link.AskText(pmFolder, 0);

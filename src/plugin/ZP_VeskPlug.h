@@ -16,6 +16,7 @@ struct TPlugHelper {
     std::vector<TVeskZumblyPlug*> ShownEditors;
     void* HostMainWindow = nullptr;
 
+    void GetMainWindow(HWND& window) { window = HWND(HostMainWindow); }  // dialogs open above it
     void Idle(TObject* sender, bool& done);  // while a dialog of ours runs, the host goes on with its own idle work
 };
 TPlugHelper& PlugHelper();

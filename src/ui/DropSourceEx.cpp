@@ -157,6 +157,7 @@ TDragResult TDropFileSource::Execute() {
     } const ole;
     if (!ole.Started) return drUnknown;
     const TCallScope scope;
+    const TModuleUser module;
     TFileDrag drag(*this);
     drag.ShowThumb();
     const TDragResult result = drag.Run();

@@ -4,7 +4,7 @@
 //     DropTarget.OnGetDropEffect = Bind<&TMyFrame::Judge>(this);  // may refuse: Effect = DROPEFFECT_NONE
 //     DropTarget.OnDrop = Bind<&TMyFrame::TakeFiles>(this);
 //     DropTarget.Register(Handle());  // each time the window is made
-//     DropTarget.Unregister();        // before it goes
+//     DropTarget.Unregister();        // at its WM_DESTROY: the host may destroy it
 //
 // The keys choose the effect: Shift moves, Ctrl copies, both link; without them files are copied where that is allowed.
 // The source never removes files: whoever takes moved ones removes them himself, once he has their contents.

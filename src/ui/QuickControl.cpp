@@ -3,9 +3,11 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "graphics/TouchTools.h"
 #include "ui/AnimClock.h"
 #include "ui/QuickControls.h"
 #include "ui/RepeatTimer.h"
+#include "vcl/Forms.h"
 
 TQuickControl::TQuickControl(TControl& self, int flags) : Self(self), Quick(new TQuickControlCanvasEx) {
     Self.FCanvas.reset(Quick);
@@ -130,6 +132,34 @@ void TQuickControl::ShutdownQuick() {
     }
     if (QuickCaptureControl == &Self) QuickCaptureControl = nullptr;
     if (FQuickFont) FQuickFont->OnChange = {};
+}
+
+bool TQuickControl::HandleWindowMessage(TMessage& message) {
+    auto& window = static_cast<TWinControl&>(Self);
+    switch (message.Msg) {
+        case WM_ERASEBKGND:
+            if (HasQuickFlag(qfEraseBackground)) return false;
+            message.Result = 1;
+            return true;
+        case WM_GESTURENOTIFY:
+            if (!IsGestureBlocked || !IsGestureBlocked(&window)) return false;
+            BlockGestures(window.WindowHandle());
+            return true;
+        case WM_TOUCH: {
+            const TWeakRef lives(&window);
+            if (TouchEngine) TouchEngine->HandleTouch(window, message.WParam, message.LParam);
+            return !lives;
+        }
+        case CM_CONTROLCHANGE: {
+            auto* const child = reinterpret_cast<TControl*>(message.WParam);
+            const bool isNew = message.LParam && child->Parent() == &window;
+            if (isNew && !dynamic_cast<TForm*>(child)) SetControlDispMetrics(child, Metrics());
+            InvalidateQuickControl(child);
+            ResetPaintList(&window);
+            return false;
+        }
+    }
+    return false;
 }
 
 void TQuickControl::EndLostDrag() {

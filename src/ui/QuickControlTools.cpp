@@ -59,6 +59,21 @@ void ForwardMouseToDragTarget(TControl* control, TMessage& message, bool asContr
         message.Result = 1;
 }
 
+int WheelNotch(const void* receiver, int wheelDelta) {
+    constexpr DWORD pause = 500;  // milliseconds; then a new turn begins
+    static const void* last;
+    static DWORD lastTime;
+    static int sum;
+    const DWORD now = GetTickCount();
+    if (receiver != last || now - lastTime > pause || (sum < 0) != (wheelDelta < 0)) sum = 0;
+    last = receiver;
+    lastTime = now;
+    sum += wheelDelta;
+    const int notches = sum / WHEEL_DELTA;
+    sum %= WHEEL_DELTA;
+    return (notches > 0) - (notches < 0);
+}
+
 void CallDefaultContextMenu(TControl* control, const TMessage& message) {
     TMessage copy = message;
     control->TControl::Dispatch(copy);

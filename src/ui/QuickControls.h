@@ -63,6 +63,8 @@ protected:
     void ScaleQuickFont(int m, int d);
     void ShutdownQuick();
     void EndLostDrag();
+    // What all windows of quick controls, forms included, do with a message. True: nothing is left to do.
+    bool HandleWindowMessage(TMessage& message);
 
     float DisabledFade = 0;  // how far; negative while it fades back
 
@@ -171,6 +173,9 @@ TPoint TranslateControlPoint(TControl* target, TControl* source, TPoint p);
 void RelayGestureEvent(TControl* target, TControl* source, TGestureEventInfo info, bool& handled);
 // The wheel goes to the control below the mouse: as CM_MOUSEWHEEL, or directly.
 void ForwardMouseToDragTarget(TControl* control, TMessage& message, bool asControlMessage);
+// 1 or -1 when the turns of the wheel over the receiver have added up to a notch, else 0: many wheels and touchpads
+// send parts of one.
+int WheelNotch(const void* receiver, int wheelDelta);
 void CallDefaultContextMenu(TControl* control, const TMessage& message);
 bool IsEmulatedTouchMouse(const TControl* control, TShiftState shift);  // the control has had that as touch already
 TShiftState TouchShiftState();

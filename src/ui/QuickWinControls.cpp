@@ -6,7 +6,6 @@
 #include <climits>
 
 #include "core/Rects.h"
-#include "graphics/TouchTools.h"
 #include "ui/QuickControls.h"
 #include "ui/TouchHitTest.h"
 #include "vcl/Forms.h"
@@ -144,18 +143,8 @@ void TQuickWinControl::Update() {
 // ---- Messages
 
 void TQuickWinControl::Dispatch(TMessage& message) {
+    if (HandleWindowMessage(message)) return;
     switch (message.Msg) {
-        case WM_ERASEBKGND:
-            if (HasQuickFlag(qfEraseBackground)) break;
-            message.Result = 1;
-            return;
-        case WM_GESTURENOTIFY:
-            if (!IsGestureBlocked || !IsGestureBlocked(this)) break;
-            BlockGestures(WindowHandle());
-            return;
-        case WM_TOUCH:
-            if (TouchEngine) TouchEngine->HandleTouch(*this, message.WParam, message.LParam);
-            break;
         case CM_PARENTFONTCHANGED:
             TWinControl::Dispatch(message);
             if (!IsLoading()) InheritQuickFont();
@@ -167,15 +156,6 @@ void TQuickWinControl::Dispatch(TMessage& message) {
             ResetParentPaintList(this);
             InvalidateQuickControl(this);
             return;
-        }
-        case CM_CONTROLCHANGE: {
-            auto* const child = reinterpret_cast<TControl*>(message.WParam);
-            if (message.LParam && child->Parent() == this) {
-                if (!dynamic_cast<TForm*>(child)) SetControlDispMetrics(child, Metrics());
-                InvalidateQuickControl(child);
-            }
-            ResetPaintList(this);
-            break;
         }
         case CM_PARENTTABLETOPTIONSCHANGED:
             TWinControl::Dispatch(message);

@@ -125,6 +125,7 @@ void TApplication::HandleException(TObject* sender) {
         text = L"Unknown error";
     }
     // What shows an error must not raise another one into Windows.
+    if (!Application) return;  // the library was stopped below the call that failed
     try {
         if (GetCapture()) SendMessageW(GetCapture(), WM_CANCELMODE, 0, 0);
         if (OnException)
@@ -174,9 +175,13 @@ void TModalScope::Finish() {
     }
 }
 
+HWND TApplication::DialogOwner() {
+    const HWND active = GetActiveWindow(), main = MainFormHandle();
+    return active && (FModalLevel > 0 || !main) ? active : main;
+}
+
 int TApplication::MessageBox(const String& text, const String& caption, unsigned flags) {
-    const HWND active = GetActiveWindow();
-    const HWND owner = active ? active : MainFormHandle();
+    const HWND owner = DialogOwner();
     const TModalScope modal(owner);  // which the box itself disables
     return MessageBoxW(owner, text.c_str(), caption.c_str(), flags);
 }

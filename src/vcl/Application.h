@@ -4,6 +4,7 @@
 #include <map>
 
 #include "vcl/Controls.h"
+#include "vcl/ModuleUser.h"
 
 class TForm;
 class TTimer;
@@ -40,6 +41,7 @@ public:
     // ---- Dialogs. While one runs, the other windows of the thread are disabled.
     int ModalLevel() const { return FModalLevel; }
     int MessageBox(const String& text, const String& caption, unsigned flags);
+    HWND DialogOwner();  // above which one opens: our dialog that is open, else the main window
     TNotifyEvent OnModalBegin, OnModalEnd;
 
     // ---- Hints. Hint is the long text that a status line shows; setting it fires OnHint.
@@ -145,6 +147,7 @@ public:
     void Finish();
 
 private:
+    const TModuleUser Module;
     std::vector<HWND> Disabled;
     HWND Active;
     bool Finished = false;

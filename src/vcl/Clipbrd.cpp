@@ -9,11 +9,19 @@ TClipboard& Clipboard() {
     return clipboard;
 }
 
+// Other programs look at whatever was copied, and hold the clipboard for a moment.
+static bool OpenWithPatience(HWND owner) {
+    constexpr int attempts = 25, pause = 10;  // milliseconds
+    for (int i = 0; i < attempts; ++i, Sleep(pause))
+        if (OpenClipboard(owner)) return true;
+    return OpenClipboard(owner);
+}
+
 void TClipboard::Open() {
     if (OpenCount == 0) {
         const HWND owner =
             CreateWindowExW(0, L"STATIC", nullptr, 0, 0, 0, 0, 0, HWND_MESSAGE, nullptr, nullptr, nullptr);
-        if (!OpenClipboard(owner)) {
+        if (!OpenWithPatience(owner)) {
             const EOSError error(GetLastError());
             DestroyWindow(owner);
             throw EClipboardException(L"Cannot open clipboard: " + error.Message());

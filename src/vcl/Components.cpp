@@ -1,11 +1,12 @@
 #include "vcl/Components.h"
 
 #include <algorithm>
+#include <atomic>
 
 #include "vcl/Building.h"
 
 // Components that were freed while messages were being handled.
-static int callDepth = 0;
+static std::atomic<int> callDepth = 0;
 static std::vector<TComponent*> freed;
 
 TCallScope::TCallScope() {
@@ -21,6 +22,10 @@ TCallScope::~TCallScope() {
             delete component;
         }
     --callDepth;
+}
+
+bool IsInCallScope() {
+    return callDepth > 0;
 }
 
 TComponent* TComponent::FindComponent(const String& name) const {

@@ -135,3 +135,4 @@ public:
     TCallScope& operator=(const TCallScope&) = delete;
     ~TCallScope();
 };
+bool IsInCallScope();  // any thread

@@ -1,4 +1,6 @@
 // What controls make of messages: mouse, wheel, context menus, hints, touch.
+#include <bit>
+
 #include "vcl/Forms.h"
 #include "vcl/Menus.h"
 
@@ -94,12 +96,17 @@ TShiftState KeyDataToShiftState(LPARAM keyData) {
     TShiftState shift;
     shift.Put(ssShift, GetKeyState(VK_SHIFT) < 0);
     shift.Put(ssCtrl, GetKeyState(VK_CONTROL) < 0);
-    shift.Put(ssAlt, keyData & 0x20000000);
+    shift.Put(ssAlt, (keyData & 0x20000000) || GetKeyState(VK_MENU) < 0);  // with Ctrl the message doesn't tell
     return shift;
 }
 
+// Buttons that were added to a press, which makes drags finer: neither going down nor up are they a press of their own.
+static TSet<TMouseButton> addedButtons;
+
 void TControl::MouseButtonDown(TMessage& message, TMouseButton button, TShiftState extra) {
     TWeakRef self(this);
+    const TShiftState buttons = KeysToShiftState(message.WParam) * TShiftState{ssLeft, ssRight, ssMiddle};
+    addedButtons.Put(button, GetCaptureControl() == this && std::popcount(buttons.ToBits()) > 1);
     ControlState -= csDragLost;
     if (button == mbLeft) {
         if (ControlStyle.Has(csCaptureMouse)) SetCaptureControl(this);
@@ -118,6 +125,11 @@ void TControl::MouseButtonDown(TMessage& message, TMouseButton button, TShiftSta
 
 void TControl::MouseButtonUp(TMessage& message, TMouseButton button) {
     TWeakRef self(this);
+    if (addedButtons.Has(button)) {
+        addedButtons -= button;
+        message.Result = 1;  // no context menu either
+        return;
+    }
     if (button == mbLeft) {
         ControlState -= csLButtonDown;
         if (ControlStyle.Has(csCaptureMouse) && GetCaptureControl() == this) SetCaptureControl(nullptr);
@@ -178,7 +190,7 @@ void TControl::Dispatch(TMessage& message) {
             return;
         case WM_RBUTTONUP:
             MouseButtonUp(message, mbRight);
-            DefaultHandler(message);  // Windows makes the context menu's message of it
+            if (!message.Result) DefaultHandler(message);  // Windows makes the context menu's message of it
             return;
         case WM_MBUTTONUP:
             MouseButtonUp(message, mbMiddle);

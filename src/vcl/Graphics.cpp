@@ -178,11 +178,3 @@ void TCanvas::TextOut(int x, int y, const String& text) {
     SetBkMode(dc, TRANSPARENT);
     ExtTextOutW(dc, x, y, 0, nullptr, text.c_str(), UINT(text.size()), nullptr);
 }
-
-TPoint TCanvas::TextExtent(const String& text) {
-    const HDC dc = Handle();
-    const TSelection font(dc, Font().Handle());
-    SIZE size{};
-    GetTextExtentPoint32W(dc, text.c_str(), int(text.size()), &size);
-    return {int(size.cx), int(size.cy)};
-}

@@ -96,7 +96,6 @@ public:
     void Rectangle(const TRect& rect);
     void Line(int x1, int y1, int x2, int y2);
     void TextOut(int x, int y, const String& text);
-    TPoint TextExtent(const String& text);
 
 protected:
     virtual void CreateHandle() {}  // where a canvas can find a device context by itself

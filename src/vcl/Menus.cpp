@@ -206,16 +206,6 @@ TMenuItem* TMenu::FindItem(TShortCut shortCut) const {
     return shortCut ? FindIn(FItems, [&](TMenuItem* item) { return item->ShortCut == shortCut; }) : nullptr;
 }
 
-TMenuItem* TMenu::FindCommand(uint16_t command) const {
-    return FindIn(FItems, [&](TMenuItem* item) { return item->Command() == command; });
-}
-
-bool TMenu::DispatchCommand(uint16_t command) {
-    TMenuItem* item = FindCommand(command);
-    if (item) item->Click();
-    return item;
-}
-
 bool RanByShortCut = false;
 
 bool TMenu::IsShortCut(TMessage& key) {

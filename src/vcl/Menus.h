@@ -87,8 +87,6 @@ class TMenu : public TComponent {
 public:
     TMenuItem* Items() const { return FItems; }  // the root: its children are what the menu shows
     TMenuItem* FindItem(TShortCut shortCut) const;
-    TMenuItem* FindCommand(uint16_t command) const;
-    bool DispatchCommand(uint16_t command);  // clicks the item
     virtual bool IsShortCut(TMessage& key);  // clicks the item of this key (CN_KEYDOWN); false when there is none
     TMenuAutoFlag AutoHotkeys = maAutomatic, AutoLineReduction = maAutomatic;
     TNotifyEvent OnChange;

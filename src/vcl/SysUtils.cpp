@@ -213,15 +213,6 @@ String ExtractFilePath(std::wstring_view name) {
     return String(name.substr(0, FolderLength(name)));
 }
 
-String ExtractFileDir(std::wstring_view name) {
-    std::wstring_view folder = name.substr(0, FolderLength(name));
-    const auto isSlash = [](wchar_t c) { return c == L'\\' || c == L'/'; };
-    if (folder.size() > 1 && isSlash(folder.back()) && folder[folder.size() - 2] != L':' &&
-        !isSlash(folder[folder.size() - 2]))
-        folder.remove_suffix(1);
-    return String(folder);
-}
-
 String ExtractFileName(std::wstring_view name) {
     return String(name.substr(FolderLength(name)));
 }

@@ -76,7 +76,6 @@ int64_t Round64(double value);
 
 // ---- File names
 String ExtractFilePath(std::wstring_view name);  // up to and including the last "\" or ":"
-String ExtractFileDir(std::wstring_view name);   // the same without a final "\" (kept for a root)
 String ExtractFileName(std::wstring_view name);
 String ExtractFileExt(std::wstring_view name);  // with its dot; empty when there is none
 String ChangeFileExt(std::wstring_view name, std::wstring_view extension);

@@ -172,12 +172,9 @@ LRESULT CALLBACK TWinControl::MainWndProc(HWND window, UINT message, WPARAM wPar
     auto* control = reinterpret_cast<TWinControl*>(GetWindowLongPtrW(window, GWLP_USERDATA));
     if (!control) return DefWindowProcW(window, message, wParam, lParam);
     const TCallScope scope;
+    if (control->OfferKey(message, wParam, lParam)) return 0;
     TMessage m{message, wParam, lParam};
-    try {
-        control->WndProc(m);
-    } catch (...) {
-        Application->HandleException(control);
-    }
+    control->HandleFromWindows(m);
     if (message == WM_NCDESTROY) {
         SetWindowLongPtrW(window, GWLP_USERDATA, 0);
         control->FHandle = nullptr;
@@ -186,6 +183,15 @@ LRESULT CALLBACK TWinControl::MainWndProc(HWND window, UINT message, WPARAM wPar
         if (!control->ControlState.Has(csDestroyingHandle)) control->FParentWindow = nullptr;
     }
     return m.Result;
+}
+
+void TWinControl::HandleFromWindows(TMessage& message) {
+    try {
+        WndProc(message);
+    } catch (...) {
+        if (message.Msg >= CN_BASE) message.Result = 1;  // a key whose command failed has been used all the same
+        Application->HandleException(this);
+    }
 }
 
 void TWinControl::DefaultHandler(TMessage& message) {
@@ -266,6 +272,10 @@ void TWinControl::Dispatch(TMessage& message) {
             return;
         case WM_MOUSELEAVE:
             Application->UpdateMouseControl();
+            break;
+        case WM_DESTROY:
+            // The host may destroy its window with ours in it, at any time.
+            if (!IsDestroying() && GetCapture() == FHandle) ReleaseCapture();
             break;
         case WM_CAPTURECHANGED:
             WindowLostCapture(this);

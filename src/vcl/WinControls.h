@@ -124,7 +124,6 @@ public:
     void ScaleControls(int m, int d);
     void Shutdown() override;
 
-    void InsertControl(TControl* control) { control->SetParent(this); }
     // What Windows calls.
     static LRESULT CALLBACK MainWndProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
@@ -136,6 +135,8 @@ private:
     void Remove(TControl* control);
     bool IsControlMouseMsg(TMessage& message);
     bool TakesKeyFirst(TMessage& message);
+    bool OfferKey(UINT message, WPARAM wParam, LPARAM lParam);
+    void HandleFromWindows(TMessage& message);
     bool IsMenuKey(TMessage& message);
     TWinControl* DialogRoot();
     void PlaceAligned(TControl* control, TRect& rect, TAlignInfo info);

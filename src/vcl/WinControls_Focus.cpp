@@ -1,9 +1,10 @@
 // Focus, tab order and keys.
 //
-// The application's loop offers every key to the focused control first, as CN_KEYDOWN and so on: there shortcuts of
-// menus, accelerators and dialog keys are found. A host built like that does the same for our windows. What nobody took
-// then comes as WM_KEYDOWN.
+// Every key is offered to the focused control first, as CN_KEYDOWN and so on: there shortcuts of menus, accelerators
+// and dialog keys are found. What nobody took then comes as WM_KEYDOWN. The application's loop does that, and so does a
+// host built like it; in any other host the window offers the key to itself.
 #include <algorithm>
+#include <utility>
 
 #include "vcl/Forms.h"
 #include "vcl/Menus.h"
@@ -140,6 +141,36 @@ bool TWinControl::TakesKeyFirst(TMessage& message) {
         default:
             return false;
     }
+}
+
+struct TKeyOffer {
+    UINT Msg = 0;
+    WPARAM Key = 0;
+    LONG Time = 0;
+    bool operator==(const TKeyOffer&) const = default;
+};
+static TKeyOffer lastOffer;  // that nobody took
+
+// True when the key was taken and isn't to come as input.
+bool TWinControl::OfferKey(UINT message, WPARAM wParam, LPARAM lParam) {
+    const UINT kind = message >= CN_BASE ? message - CN_BASE : message;
+    const bool isDown = kind == WM_KEYDOWN || kind == WM_SYSKEYDOWN;
+    if (!isDown && kind != WM_KEYUP && kind != WM_CHAR && kind != WM_SYSCHAR) return false;
+    const TKeyOffer offer{kind, wParam, GetMessageTime()};
+    if (message >= CN_BASE) {  // a loop does it
+        lastOffer = offer;
+        return false;
+    }
+    if (std::exchange(lastOffer, {}) == offer) return false;
+    TMessage offered{CN_BASE + message, wParam, lParam};
+    HandleFromWindows(offered);
+    if (!offered.Result) return false;
+    // Its character is waiting already.
+    MSG character;
+    const UINT first = kind == WM_KEYDOWN ? WM_CHAR : WM_SYSCHAR;
+    if (isDown && PeekMessageW(&character, nullptr, first, first + 1, PM_REMOVE) && character.message == WM_QUIT)
+        PostQuitMessage(int(character.wParam));  // which comes whatever is asked for
+    return true;
 }
 
 // ---- Keys as input. A handler that takes one leaves 0 in its place.

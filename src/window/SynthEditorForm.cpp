@@ -19,6 +19,7 @@
 #include "sample/DSP_FFTFilter.h"
 #include "ui/AnimClock.h"
 #include "ui/LayeredAnims.h"
+#include "ui/menus/QuickPopupMenu.h"
 #include "ui/WallpaperPanels.h"
 #include "window/EditorHints.h"
 #include "window/WindowColors.h"
@@ -66,11 +67,19 @@ void TSynthEditorForm::ShowIn(HWND hostWindow) {
         AnimClockRegister(tick, false);
         ForwardHintsOf(this);
     } else {
+        EndInput(nullptr);
         AnimClockUnregister(tick);
         StopHintsOf(this);
-        for (TMEnvEditor* const editor : {WAVEditor, EnvEditor}) editor->Tools->CancelDialogs();
         if (SynthPanel->ParentWindow()) SynthPanel->AttachToWindow(nullptr, this);
     }
+}
+
+void TSynthEditorForm::EndInput(TObject*) {
+    if (IsDestroying()) return;
+    for (TMEnvEditor* const editor : {WAVEditor, EnvEditor}) editor->Tools->CancelDialogs();
+    const TQuickPopupMenu* const menu = GetOpenQuickPopupMenu();
+    if (menu && OwnsControl(menu->PopupComponent)) CloseQuickPopupMenu();
+    if (GetCapture() && OwnsControl(GetCaptureControl())) ReleaseCapture();  // the control hears that it lost the mouse
 }
 
 void TSynthEditorForm::Post(TPlugNews news) {
@@ -87,8 +96,8 @@ LRESULT CALLBACK TSynthEditorForm::HandleNews(HWND window, UINT message, WPARAM 
     return 0;
 }
 
-bool TSynthEditorForm::OwnsControl(TControl* control) {
-    for (TComponent* c = control; c; c = c->Owner())
+bool TSynthEditorForm::OwnsControl(const TComponent* component) const {
+    for (const TComponent* c = component; c; c = c->Owner())
         if (c == this) return true;
     return false;
 }
@@ -158,7 +167,7 @@ void TSynthEditorForm::SetLatencyMenuClick(TObject* sender) {
 }
 
 void TSynthEditorForm::LatencyBtnMouseWheel(TObject*, TShiftState shift, int wheelDelta, TPoint, bool& handled) {
-    Reverb.SetLatency(Round(Reverb.GetLatency() + wheelDelta / 120.0 * (shift.Has(ssCtrl) ? 1 : 10)));
+    Reverb.SetLatency(Reverb.GetLatency() + WheelNotch(LatencyBtn, wheelDelta) * (shift.Has(ssCtrl) ? 1 : 10));
     handled = true;
 }
 

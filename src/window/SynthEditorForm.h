@@ -21,9 +21,11 @@
 // What the host shows.
 class TSynthPanel : public TWPControlForm {
 public:
+    TNotifyEvent OnLeave;        // the window is about to go: the host has destroyed its own
     bool IsKeyRepeated = false;  // the key that comes was held down already
     void Dispatch(TMessage& message) override {
         if (message.Msg == CN_KEYDOWN || message.Msg == WM_KEYDOWN) IsKeyRepeated = message.LParam >> 30 & 1;
+        if (message.Msg == WM_DESTROY && OnLeave) OnLeave(this);
         TWPControlForm::Dispatch(message);
     }
 };
@@ -42,7 +44,7 @@ public:
     void SyncKbInput(bool on);
     void TabSelChange(TObject*);
     void EditorCommand(int command, int value);
-    bool OwnsControl(TControl* control);
+    bool OwnsControl(const TComponent* component) const;
 
     IReverb& Reverb;
 
@@ -100,6 +102,8 @@ private:
     void BuildTools();
     void BuildEditors();
     void BuildMenus();
+
+    void EndInput(TObject*);  // closes menus and dialogs, and ends a drag
 
     // ---- Look
     void PaintBackground();

@@ -122,6 +122,7 @@ void TSynthEditorForm::Build() {
     SetClientSize(DesignWidth, DesignHeight);
     SynthPanel = Make<TSynthPanel>(this, L"SynthPanel", {0, 0, DesignWidth, DesignHeight});
     SynthPanel->SetColor(ColorOf(PanelColor));
+    SynthPanel->OnLeave = Bind<&TSynthEditorForm::EndInput>(this);
     SynthPanel->OnResize = Bind<&TSynthEditorForm::SynthPanelResize>(this);
     SynthPanel->OnKeyDown = Bind<&TSynthEditorForm::SynthPanelKeyDown>(this);
     SynthPanel->OnKeyUp = Bind<&TSynthEditorForm::SynthPanelKeyUp>(this);
@@ -322,6 +323,7 @@ void TSynthEditorForm::BuildEditors() {
     EnvEditor->SetAnchors(anchoredAll);
     EnvEditor->SettingsPath = L"Software\\Corvane\\Shared\\Plugins\\HalvorinEQ";
     EnvEditor->Look->BaseColor = WAVEditor->Look->BaseColor;
+    EnvEditor->Look->PointStyle = 1;
     EnvEditor->Look->EnvColors[0] = TPixel(0xFF66C3E4);
     EnvEditor->Look->PointColors[0] = TPixel(0xFFF69B27);
     EnvEditor->Look->EnvColors[1] = BrightenPixel(EnvEditor->Look->EnvColors[0], 16);

@@ -24,7 +24,16 @@ void TSynthEditorForm::SynthPanelKeyDown(TObject*, uint16_t& key, TShiftState sh
     if (KbInputBtn->Down() && !GetCaptureControl() && HandleKey(key, shift)) key = 0;
 }
 
+// Shift at the scrub keys steps, Ctrl and the space bar pause. Any other key with one of them isn't ours.
+static bool IsWithModifier(int key, TShiftState shift) {
+    const bool isScrubKey = key == VK_NUMPAD0 || (key >= VK_MULTIPLY && key <= VK_DIVIDE);
+    if (isScrubKey) shift -= ssShift;
+    if (key == VK_SPACE) shift -= ssCtrl;
+    return !(shift * TShiftState{ssShift, ssCtrl, ssAlt}).IsEmpty();
+}
+
 bool TSynthEditorForm::HandleKey(int key, TShiftState shift) {
+    if (IsWithModifier(key, shift)) return false;
     switch (key) {
         case VK_BACK:
             Toggle(ActiveEditor->SnapBtn);
@@ -54,7 +63,7 @@ bool TSynthEditorForm::HandleKey(int key, TShiftState shift) {
             Toggle(RecBtn);
             return true;
         case 'T':
-            Toggle(TrigImpBtn);
+            TrigImpBtn->Click();
             TrigImpBtn->SetFXLit(true, true);
             return true;
         case VK_NUMPAD0:
@@ -224,5 +233,8 @@ void TSynthEditorForm::EditorCommand(int command, int value) {
             return ActiveEditor->PopupMenuAt(-1, false);
         case 91:
             return editor.PopupMenuAt(4, false);
+        case 92:
+        case 93:
+            return editor.Files->SaveSampleAs(1);
     }
 }

@@ -111,6 +111,7 @@ void TSynthEditorForm::AddFileMenuItems() {
     TEditorMenus& menus = *WAVEditor->Menus;
     menus.WAVOptionsMenu->OnPopup = Bind<&TSynthEditorForm::WAVOptionsMenuPopup>(this);
     menus.WAVOptionsMenu->OnOpenWindow = Bind<&TSynthEditorForm::WAVOptionsMenuOpenWindow>(this);
+    menus.SpecEnhancedTimeMenu->ShortCut = scNone;  // "T" triggers the impulse here
     menus.UndoMenu->OnClick = Bind<&TSynthEditorForm::UndoMenuClick>(this);
     menus.UndoBackMenu->OnClick = Bind<&TSynthEditorForm::UndoBackMenuClick>(this);
 

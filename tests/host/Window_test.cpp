@@ -7,17 +7,12 @@
 #include <thread>
 
 #include "formats/WAVFiles.h"
-#include "graphics/DIB.h"
-#include "support/HostWindow.h"
-#include "support/RealInput.h"
+#include "host/WindowFixture.h"
+#include "support/Resources.h"
 #include "ui/DropTarget.h"
 #include "vcl/Forms.h"
 
 namespace {
-
-String BinFolder() {
-    return ExtractFilePath(ExpandFileName(ParamStr(0)));
-}
 
 // Renders noise all the time, as a host does, and keeps the loudest sample of late.
 class TAudio {
@@ -54,46 +49,6 @@ private:
     std::atomic<float> Loudest = 0;
     std::atomic<bool> Ending = false;
     std::thread Thread;
-};
-
-struct TWindowTest : testing::Test {
-    TPlugHost Host{BinFolder() + L"Halvorin_x64.dll", BinFolder()};
-    THostWindow Window{Host};
-
-    TWindowTest() {
-        Host.SetSampleRate(44100);
-        Pump(100);
-    }
-    TPoint At(int x, int y) const {
-        const TPoint origin = Window.PlugOrigin();
-        return {origin.X + x, origin.Y + y};
-    }
-    void Click(int x, int y, TButton button = TButton::Left) {
-        const TPoint p = At(x, y);
-        ClickAt(p.X, p.Y, button);
-    }
-    int Param(int index) { return Host.Plug().HandleParam(index, 0, pfGet); }
-    int LastReported(int param) const {
-        for (auto message = Host.Messages.rbegin(); message != Host.Messages.rend(); ++message)
-            if (message->Id == -1 && message->Index == param) return int(message->Value);
-        return -1;
-    }
-    TDIB& Picture() {
-        const TPoint size = Window.PlugSize();
-        Shown.SetSize(size.X, size.Y, 32);
-        Window.Snapshot(Shown);
-        return Shown;
-    }
-    // How many pixels differ from the last picture.
-    int Changes(const TRect& r) {
-        const TDIB before(Shown, true);
-        Picture();
-        int count = 0;
-        for (int y = r.Top; y < r.Bottom; y++)
-            for (int x = r.Left; x < r.Right; x++) count += Shown.GetPixel(x, y) != before.GetPixel(x, y);
-        return count;
-    }
-    TDIB Shown;
 };
 
 constexpr TRect DryKnob = {15, 7, 63, 55};
@@ -238,18 +193,30 @@ TEST_F(TWindowTest, AHostWithLessRoomGetsTheTopLeftPartOnce) {
     EXPECT_EQ(std::ranges::count(bits, 7), int(bits.size()));
 }
 
-TEST(Window, OpensAHundredTimesInOneProcess) {
-    DWORD objects = 0;
-    for (int i = 0; i < 100; i++) {
+TEST(Window, LeavesNothingBehindHoweverOftenItIsOpened) {
+    constexpr int warm = 5, times = 25;
+    TResources before;
+    for (int i = 0; i < times; i++) {
+        if (i == warm) before = CountResources();
         {
-            TPlugHost host(BinFolder() + L"Halvorin_x64.dll", BinFolder());
-            THostWindow window(host);
+            const TMainWindow mainWindow;
+            TPlugHost host(BinFolder() + L"Halvorin_x64.dll", BinFolder(), mainWindow.Handle);
+            if (i % 2) {  // the host's window goes with the plug-in still in it
+                const TMainWindow frame;
+                host.Plug().HandleHostMessage(hmShowEditor, 0, intptr_t(frame.Handle));
+                TPlugHost::PumpMessages();
+            }
+            const THostWindow window(host);
             TPlugHost::PumpMessages();
         }
         ASSERT_EQ(GetModuleHandleW(L"Halvorin_x64.dll"), nullptr);
-        if (i == 9) objects = GetGuiResources(GetCurrentProcess(), GR_USEROBJECTS);
     }
-    EXPECT_LE(GetGuiResources(GetCurrentProcess(), GR_USEROBJECTS), objects + 10);
+    const TResources after = CountResources();
+    EXPECT_GT(before.Handles, 5);
+    EXPECT_LE(after.Handles, before.Handles + 5) << before << " / " << after;
+    EXPECT_LE(after.GdiObjects, before.GdiObjects + 5) << before << " / " << after;
+    EXPECT_LE(after.Windows, before.Windows) << before << " / " << after;
+    EXPECT_LE(after.HeapBytes, before.HeapBytes + (times - warm) * 512) << before << " / " << after;
 }
 
 TEST_F(TWindowTest, AProjectComesBackWithItsSoundCurvesAndView) {

@@ -7,15 +7,16 @@
 #include "vcl/Application.h"
 
 bool PumpAfterInput = true;
+void (*HandleMessages)() = [] { Application->ProcessMessages(); };
 
 void Pump(int milliseconds) {
     if (!PumpAfterInput) return;
     const DWORD start = GetTickCount();
     do {
-        Application->ProcessMessages();
+        HandleMessages();
         MsgWaitForMultipleObjects(0, nullptr, FALSE, 5, QS_ALLINPUT);
     } while (int(GetTickCount() - start) < milliseconds);
-    Application->ProcessMessages();
+    HandleMessages();
 }
 
 static void SendMouse(DWORD flags, int x = 0, int y = 0, int data = 0) {
@@ -60,6 +61,10 @@ void DragMouse(TPoint from, TPoint to, int steps) {
     for (int i = 1; i <= steps; ++i)
         MoveMouse(from.X + (to.X - from.X) * i / steps, from.Y + (to.Y - from.Y) * i / steps);
     ReleaseMouse();
+}
+
+void RollWheel(int delta) {
+    SendMouse(MOUSEEVENTF_WHEEL, 0, 0, delta);
 }
 
 void TurnWheel(int notches, bool horizontal) {

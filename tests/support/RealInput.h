@@ -13,6 +13,7 @@
 enum class TButton { Left, Right, Middle };
 
 void Pump(int milliseconds = 30);  // handles messages for that long; each function below ends with it
+extern void (*HandleMessages)();   // all that wait; the application's own loop, unless a test has another one
 extern bool PumpAfterInput;        // False while a modal loop (a menu, a dialog) handles them itself
 
 void MoveMouse(int x, int y);
@@ -21,6 +22,7 @@ void ReleaseMouse(TButton button = TButton::Left);
 void ClickAt(int x, int y, TButton button = TButton::Left);
 void DoubleClickAt(int x, int y);
 void DragMouse(TPoint from, TPoint to, int steps = 8);
+void RollWheel(int delta);                             // 120 for a notch
 void TurnWheel(int notches, bool horizontal = false);  // positive: away from the user
 
 void PressKey(int virtualKey);

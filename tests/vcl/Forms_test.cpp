@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "support/RealInput.h"
+#include "support/Resources.h"
 #include "vcl/Building.h"
 #include "vcl/ExtCtrls.h"
 
@@ -255,7 +256,7 @@ TEST(Library, MayStopBelowADialog) {
 
 TEST(Library, LeavesNothingBehindWhenItStops) {
     StopForms();
-    DWORD before = 0;
+    TResources before;
     for (int i = 0; i < 20; ++i) {
         StartForms();
         auto* form = Create<TTestForm>(Application);
@@ -266,11 +267,12 @@ TEST(Library, LeavesNothingBehindWhenItStops) {
         StopForms();
         WNDCLASSW found;
         EXPECT_FALSE(GetClassInfoW(ModuleInstance(), L"HalvorinControl8", &found));
-        const DWORD objects = GetGuiResources(GetCurrentProcess(), GR_GDIOBJECTS);
-        if (i == 10) before = objects;
-        if (i > 10) {
-            EXPECT_LE(objects, before);
-        }
+        if (i == 10) before = CountResources();
     }
+    const TResources after = CountResources();
+    EXPECT_GT(before.GdiObjects, 0);
+    EXPECT_LE(after.GdiObjects, before.GdiObjects) << before << " / " << after;
+    EXPECT_LE(after.Windows, before.Windows) << before << " / " << after;
+    EXPECT_LE(after.Handles, before.Handles) << before << " / " << after;
     StartForms();
 }

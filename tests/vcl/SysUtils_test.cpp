@@ -51,8 +51,6 @@ TEST(SysUtils, RoundingGoesToEven) {
 
 TEST(SysUtils, FileNamesComeApart) {
     EXPECT_EQ(ExtractFilePath(L"C:\\a.b\\c.wav"), L"C:\\a.b\\");
-    EXPECT_EQ(ExtractFileDir(L"C:\\a.b\\c.wav"), L"C:\\a.b");
-    EXPECT_EQ(ExtractFileDir(L"C:\\c.wav"), L"C:\\");
     EXPECT_EQ(ExtractFileExt(L"C:\\a.b\\c"), L"");
     EXPECT_EQ(ChangeFileExt(L"C:\\a.b\\c", L".ogg"), L"C:\\a.b\\c.ogg");
     EXPECT_EQ(ChangeFileExt(L"c.tar.gz", L""), L"c.tar");

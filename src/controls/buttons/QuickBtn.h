@@ -20,7 +20,7 @@ enum TTransBtnOption {
     tbNoLostFocus,        // stays pressed when the mouse leaves it
     tbShowPressed,        // pressed content moves
     tbShowDisabled,       // the caption looks disabled
-    tbOnOver,             // looks highlighted below the mouse, and isn't raised by the release
+    tbOnOver,             // looks highlighted below the mouse
     tbHasDownGlyph,       // the frames that the glyph strip has besides the first one
     tbHasDisabledGlyph,   //
     tbHasOnOverGlyph,     //

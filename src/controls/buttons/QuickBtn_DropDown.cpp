@@ -97,6 +97,9 @@ void TCustomQuickBtn::DropDown(TPopupMenu* menu, TPopupAlign align, bool matchWi
     }
     SetCorners(corners);
     SetDown(wasDown);
+    // The mouse may still be here: it won't enter again.
+    SetHot(FindControlAtCursor() == this);
+    if (lights && FHot) SetFXLit(true, false);
 }
 
 void TCustomQuickBtn::PopupAt(TPopupMenu* menu, TPoint screenPoint, TMouseButton) {

@@ -80,7 +80,7 @@ void TCustomQuickBtn::MouseUp(TMouseButton button, TShiftState shift, int x, int
     if (button != mbLeft && press == TPress::None) return;
     Press = TPress::None;
     if (Enabled()) {
-        if (!StayDown() && !FOptions.Has(tbOnOver))
+        if (!StayDown())
             SetDown(false);
         else if (isLost && press != TPress::None)
             SetDown(press == TPress::WasDown);
@@ -112,7 +112,7 @@ void TCustomQuickBtn::DoContextPopup(TPoint mousePos, bool& handled) {
 bool TCustomQuickBtn::HandleAccelerator(const TMessage& message) {
     const auto key = wchar_t(message.WParam);
     const bool isRepeat = message.LParam & 0x40000000;
-    if (AccelKey == 255 || isRepeat || GetCapture() || key == 0 || !Enabled()) return false;
+    if (AccelKey == 255 || isRepeat || GetCapture() || key == 0 || !Enabled() || IsHidden()) return false;
     if (key != AccelKey && !IsAccel(key, Caption())) return false;
     if (StayDown())
         SetDownNotify(!FDown, true);

@@ -183,9 +183,10 @@ int TQuickCombo::StepInList(int direction) const {
 }
 
 bool TQuickCombo::DoMouseWheel(TShiftState, int wheelDelta, TPoint) {
-    if (GetCapture() || ItemCount() == 0 || wheelDelta == 0) return true;
+    const int notch = GetCapture() || ItemCount() == 0 ? 0 : WheelNotch(this, wheelDelta);
+    if (notch == 0) return true;
     const TWeakRef self(this);
-    SetValueEx(StepInList(wheelDelta > 0 ? -1 : 1), true);
+    SetValueEx(StepInList(-notch), true);
     if (self) Flash();
     return true;
 }

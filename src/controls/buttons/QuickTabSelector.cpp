@@ -259,7 +259,7 @@ void TQuickCustomTabSelector::TabClick(TObject* sender) {
 }
 
 bool TQuickCustomTabSelector::DoMouseWheel(TShiftState, int wheelDelta, TPoint) {
-    if (wheelDelta != 0) StepTab(wheelDelta > 0 ? -1 : 1);
+    if (const int notch = WheelNotch(this, wheelDelta)) StepTab(-notch);
     return true;
 }
 

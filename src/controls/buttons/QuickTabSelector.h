@@ -123,7 +123,6 @@ protected:
 private:
     void Rebuild();
     TQuickBtn* CreateTab(const String& caption);
-    void SelectTab(int value, bool notify);
 
     std::vector<String> FTabs;
     std::vector<TQuickBtn*> Buttons;  // owned as components

@@ -247,8 +247,10 @@ void TCustomWheel::RepeatTick(TObject*) {
 // ---- Wheel
 
 bool TCustomWheel::DoMouseWheel(TShiftState shift, int wheelDelta, TPoint) {
-    if (FDragState != TDragState::None || GetCapture() || wheelDelta == 0) return true;
-    const bool up = (wheelDelta > 0) == (Orientation == trVertical);
+    if (FDragState != TDragState::None || GetCapture()) return true;
+    const int notch = WheelNotch(this, wheelDelta);
+    if (notch == 0) return true;
+    const bool up = (notch > 0) == (Orientation == trVertical);
     const TWeakRef self(this);
     if (shift.Has(ssAlt))
         StepToPause(up);

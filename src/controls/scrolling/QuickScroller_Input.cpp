@@ -66,7 +66,8 @@ static double WheelLines(int delta, double lineSize, double pageSize) {
 bool TQuickScroller::DoMouseWheel(TShiftState shift, int wheelDelta, TPoint) {
     const double line = std::fabs(FLineSize);
     const bool isSingle = FOptions.Has(nbPages) || FLineSize >= Range.Max * 0.0625 || FLineSize < 0;
-    double lines = isSingle ? (wheelDelta > 0) - (wheelDelta < 0) : WheelLines(wheelDelta, line, FPageSize);
+    double lines = isSingle ? WheelNotch(this, wheelDelta) : WheelLines(wheelDelta, line, FPageSize);
+    if (lines == 0) return true;
     if (shift.Has(ssDouble)) lines = -lines;  // a horizontal wheel
     const TWeakRef self(this);
     ScrollTo(View.Start - lines * line);

@@ -103,11 +103,6 @@ void TTrackSlider::SetFrequency(int value) {
     Invalidate();
 }
 
-void TTrackSlider::SetNumBigTicks(int value) {
-    FNumBigTicks = value;
-    Invalidate();
-}
-
 void TTrackSlider::SetSideGap(int value) {
     FSideGap = value;
     UpdateLayout();
@@ -313,12 +308,14 @@ void TTrackSlider::Dispatch(TMessage& message) {
 
 // ---- Painting
 
+constexpr int BigTicks = 3;  // between the ends
+
 void TTrackSlider::PaintTicks(TDIB& dib, const TShadePair& shades) {
     const int64_t range = int64_t(Max) - Min;
     const int length = TrackLength(), centre = RailCentre();
-    if (FFrequency <= 0 || FNumBigTicks < 0 || range <= 0 || length <= 0) return;
+    if (FFrequency <= 0 || range <= 0 || length <= 0) return;
     const int between = int(std::min<int64_t>((range - 1) / FFrequency, length - 1));
-    const int count = between + 1, big = between / (FNumBigTicks + 1) + 1;
+    const int count = between + 1, big = between / (BigTicks + 1) + 1;
     const auto line = [&](int at, int from, int to, TColor color) {
         const TRect r = IsVertical() ? TRect{from, at, to, at + 1} : TRect{at, from, at + 1, to};
         dib.FillRect(r, OpaquePixelOf(color));

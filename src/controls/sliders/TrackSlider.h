@@ -18,7 +18,6 @@ public:
     void SetPositionEx(int value, bool notify);
     int GetStoredValue() const override { return FPosition; }
     void SetStoredValue(int value) override { SetPosition(value); }
-    void SetPosition_NoUpdate(int value) { FPosition = value; }  // neither limited nor shown
     int Min = 0, Max = 1000;
     int LineSize = 10, PageSize = 100;  // of keys, and of clicks beside the knob
     int DefaultPosition = NoDefault;
@@ -30,8 +29,6 @@ public:
     void SetTickMarks(TTickMark value);
     int Frequency() const { return FFrequency; }  // the distance of ticks
     void SetFrequency(int value);
-    int NumBigTicks() const { return FNumBigTicks; }  // between the ends
-    void SetNumBigTicks(int value);
     int SideGap() const { return FSideGap; }  // free pixels at both ends
     void SetSideGap(int value);
 
@@ -76,7 +73,7 @@ private:
 
     TSliderKnob* Knob = nullptr;
     TWeakRef<TDIBmpList> FBmpList;
-    int FPosition = 0, FFrequency = 50, FNumBigTicks = 3, FSideGap = 5;
+    int FPosition = 0, FFrequency = 50, FSideGap = 5;
     TTrackBarOrientation FOrientation = trVertical;
     TTickMark FTickMarks = tmBoth;
     TPoint LastMouse;

@@ -101,9 +101,9 @@ String TQuickCustomMemo::Normalized(const String& text) const {
     String result;
     result.reserve(text.size());
     for (size_t i = 0; i < text.size(); ++i) {
-        const bool isBreak = text[i] == L'\r';
-        result += isBreak && IsSingleLine() ? L' ' : text[i];
-        if (isBreak && i + 1 < text.size() && text[i + 1] == L'\n') ++i;
+        const bool isReturn = text[i] == L'\r', isBreak = isReturn || text[i] == L'\n';
+        result += !isBreak ? text[i] : IsSingleLine() ? L' ' : L'\r';
+        if (isReturn && i + 1 < text.size() && text[i + 1] == L'\n') ++i;
     }
     return result;
 }

@@ -181,6 +181,7 @@ private:
     int CaretAlpha = 0;  // 0..256
     uint32_t BlinkStart = 0;
 
+    wchar_t FirstHalf = 0;   // of a character that takes two
     wchar_t TypedByKey = 0;  // has been inserted when its key went down
     bool IsDragging = false;
     TUnit DragUnit = TUnit::Character;

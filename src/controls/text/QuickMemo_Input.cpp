@@ -144,6 +144,15 @@ void TQuickCustomMemo::DeleteByKey(bool isForward, bool byWord) {
 }
 
 void TQuickCustomMemo::TypeCharacter(wchar_t c) {
+    if (IS_HIGH_SURROGATE(c)) {  // half of a character: the other half comes next
+        FirstHalf = c;
+        return;
+    }
+    const wchar_t first = std::exchange(FirstHalf, L'\0');
+    if (IS_LOW_SURROGATE(c)) {
+        if (first && CurMode == qmFull && !FOptions.Has(qmNumerical)) Insert({first, c});
+        return;
+    }
     // The character of a key comes after the key. Screen keyboards and dictation send characters without one.
     if (std::exchange(TypedByKey, L'\0') == c || !TakesAsText(c) || c == L'\t' || c == 127) return;
     if (c < L' ' && GetKeyState(VK_CONTROL) < 0) return;  // Ctrl+M, not Enter
@@ -435,7 +444,7 @@ bool TQuickCustomMemo::DoMouseWheel(TShiftState shift, int wheelDelta, TPoint sc
     if (!shift.Has(ssCtrl)) return TVectorPanel::DoMouseWheel(shift, wheelDelta, screenPos);
     TPoint p = ScreenToClient(screenPos);
     p.Y += LineHeight / 2;
-    Zoom((wheelDelta > 0 ? 1 : -1) * Metrics().LineWidth, p);
+    if (const int notch = WheelNotch(this, wheelDelta)) Zoom(notch * Metrics().LineWidth, p);
     Update();
     return true;
 }

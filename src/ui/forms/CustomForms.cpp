@@ -4,7 +4,6 @@
 
 #include "core/Rects.h"
 #include "core/WinTools.h"
-#include "graphics/TouchTools.h"
 #include "ui/TouchHitTest.h"
 
 constexpr UINT WM_ENDSIZINGLOCK = WM_USER + 364;
@@ -408,10 +407,8 @@ void TCustomWPForm::MouseWheelHandler(TMessage& message) {
 
 void TCustomWPForm::Dispatch(TMessage& message) {
     const TWeakRef self(this);
+    if (HandleWindowMessage(message)) return;
     switch (message.Msg) {
-        case WM_ERASEBKGND:
-            message.Result = 1;
-            return;
         case WM_PAINT:
             PaintBufferedWindow(this, message);
             return;
@@ -462,30 +459,12 @@ void TCustomWPForm::Dispatch(TMessage& message) {
             message.Result = 1;
             return;
         }
-        case WM_TOUCH:
-            if (TouchEngine) TouchEngine->HandleTouch(*this, message.WParam, message.LParam);
-            if (!self) return;
-            break;
         case WM_TOUCHHITTESTING:
             message.Result = TouchHitTest(message.LParam);
-            return;
-        case WM_GESTURENOTIFY:
-            if (!IsGestureBlocked || !IsGestureBlocked(this)) break;
-            BlockGestures(WindowHandle());
             return;
         case CM_SHOWINGCHANGED:
             ShowingChanging(message);
             return;
-        case CM_CONTROLCHANGE: {
-            auto* const child = reinterpret_cast<TControl*>(message.WParam);
-            if (child) {
-                if (message.LParam && child->Parent() == this && !dynamic_cast<TForm*>(child))
-                    SetControlDispMetrics(child, Metrics());
-                InvalidateQuickControl(child);
-                ResetPaintList(this);
-            }
-            break;
-        }
     }
     TForm::Dispatch(message);
 }

@@ -197,6 +197,8 @@ bool TFavOpenDialog::Execute() {
     const TCallScope scope;
     const TComUser com;
     const TWeakRef self(this);
+    const bool isFree = !Owner();
+    if (isFree) Application->InsertComponent(this);  // closes it when the plug-in is released meanwhile
     if (!IsSaving() && SetInitDirFrom1st && FFavorites.Count()) InitialDir = FFavorites[0];
 
     TComRef<IFileDialog> dialog;
@@ -214,14 +216,15 @@ bool TFavOpenDialog::Execute() {
         const HRESULT advised = dialog->Advise(events.Get(), &cookie);
         if (FAILED(advised)) throw EOSError(DWORD(advised));
         Running = dialog.Get();
-        const HWND owner = GetActiveWindow() ? GetActiveWindow() : Application->MainFormHandle();
+        const HWND owner = Application->DialogOwner();
         TModalScope modal(owner);  // which the dialog itself disables
         shown = dialog->Show(owner);
         if (self) Running = nullptr;
         dialog->Unadvise(cookie);
         modal.Finish();
     }
-    if (!self) return false;
+    if (!self || !Application) return false;  // the plug-in was released meanwhile
+    if (isFree) Application->RemoveComponent(this);
     Application->HideHint();
     ShareFavorites();
     if (shown != S_OK) return false;

@@ -1,7 +1,5 @@
 #include "ui/forms/PopupWindow.h"
 
-#include "graphics/TouchTools.h"
-
 TPopupWindow::TPopupWindow() : TQuickControl(*this, qfSolid) {}
 
 void TPopupWindow::Init() {
@@ -31,29 +29,8 @@ int TPopupWindow::ShowCommand() {
 }
 
 void TPopupWindow::Dispatch(TMessage& message) {
-    switch (message.Msg) {
-        case WM_ERASEBKGND:
-            message.Result = 1;
-            return;
-        case WM_PAINT:
-            PaintBufferedWindow(this, message);
-            return;
-        case WM_GESTURENOTIFY:
-            if (!IsGestureBlocked || !IsGestureBlocked(this)) break;
-            BlockGestures(WindowHandle());
-            return;
-        case WM_TOUCH:
-            if (TouchEngine) TouchEngine->HandleTouch(*this, message.WParam, message.LParam);
-            break;
-        case WM_WINDOWPOSCHANGED:
-            ResetPaintList(this);
-            break;
-        case CM_CONTROLCHANGE: {
-            auto* const child = reinterpret_cast<TControl*>(message.WParam);
-            if (message.LParam && child->Parent() == this) SetControlDispMetrics(child, Metrics());
-            ResetPaintList(this);
-            break;
-        }
-    }
+    if (message.Msg == WM_PAINT) return PaintBufferedWindow(this, message);
+    if (HandleWindowMessage(message)) return;
+    if (message.Msg == WM_WINDOWPOSCHANGED) ResetPaintList(this);
     TForm::Dispatch(message);
 }

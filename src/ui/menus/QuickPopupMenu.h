@@ -30,9 +30,6 @@ using TQuickMenuItemFlags = TSet<TQuickMenuItemFlag>;
 // ImageIndex of a quick item holds two characters: above, a glyph left of the caption; below, a symbol in the check
 // column. NoGlyph stands for none.
 constexpr int NoMenuGlyph = 0xFFFF;
-constexpr int MenuImage(int captionGlyph, int checkSymbol = NoMenuGlyph) {
-    return int(uint32_t(captionGlyph) << 16 | uint32_t(checkSymbol));
-}
 
 wchar_t CaptionGlyphOf(const TMenuItem& item);  // 0: none
 

@@ -136,8 +136,8 @@ void TQuickPopupRun::TurnWheel(const TMouseInput& input) {
     const int delta = int16_t(HIWORD(input.Message.wParam));
     if (window->IsScrollable())
         window->ScrollBar->ScrollBy(-delta * window->ScrollBar->LineSize / WHEEL_DELTA);
-    else if (delta)
-        window->WheelStep(delta > 0 ? -1 : 1);
+    else if (const int notch = WheelNotch(window, delta))
+        window->WheelStep(-notch);
 }
 
 // The click that closed the menu does its work where it happened, unless it was on what had opened the menu.

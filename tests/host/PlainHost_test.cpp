@@ -1,0 +1,215 @@
+// What goes wrong only in a host that knows nothing of our class library: keys, owners of dialogs, and a plug-in that
+// is hidden or released at any moment.
+#include <algorithm>
+#include <optional>
+#include <thread>
+
+#include "host/WindowFixture.h"
+
+namespace {
+
+constexpr int KbInputX = 640, KbInputY = 12;
+
+struct TPlainHost : TWindowTest {
+    TPlainHost() {
+        Host.WaitForImpulse();
+        Click(KbInputX, KbInputY);
+        Pump(100);
+        Window.Keys.clear();
+    }
+    size_t ProjectSize() { return Host.SaveState().size(); }  // holds the impulse once it is edited
+    bool HostGot(int key) const { return std::ranges::count(Window.Keys, key); }
+};
+
+HWND VisibleDialog(HWND except) {
+    struct TSearch {
+        HWND Except, Found = nullptr;
+    } search{except};
+    EnumThreadWindows(
+        GetCurrentThreadId(),
+        [](HWND window, LPARAM data) -> BOOL {
+            auto& s = *reinterpret_cast<TSearch*>(data);
+            if (window != s.Except && IsWindowVisible(window)) s.Found = window;
+            return !s.Found;
+        },
+        LPARAM(&search));
+    return search.Found;
+}
+
+TEST_F(TPlainHost, TheShortcutsPrintedInTheMenusWork) {
+    DragMouse(At(100, 230), At(300, 230));
+    TypeKey('X', VK_CONTROL);
+    Pump(200);
+    const size_t cut = ProjectSize();
+    EXPECT_GT(cut, 10000u);
+    TypeKey('Z', VK_CONTROL);
+    Pump(200);
+    const size_t whole = ProjectSize();
+    EXPECT_GT(whole, cut);
+    TypeKey('Z', VK_CONTROL);  // redone
+    Pump(200);
+    EXPECT_EQ(ProjectSize(), cut);
+    PressKey(VK_CONTROL);  // at the newest state, where the menu doesn't show it
+    TypeKey('Z', VK_MENU);
+    ReleaseKey(VK_CONTROL);
+    Pump(200);
+    EXPECT_EQ(ProjectSize(), whole);
+    TypeKey('A', VK_CONTROL);
+    Picture();
+    TypeKey('S');
+    Pump(500);
+    EXPECT_GT(Changes({0, 171, 714, 300}), 5000);  // the spectrum
+    for (const int key : {'X', 'Z', 'A', 'S'}) EXPECT_FALSE(HostGot(key)) << char(key);
+    EXPECT_EQ(Host.LastError, "");
+}
+
+TEST_F(TPlainHost, AKeyWithAModifierIsNoPlainLetter) {
+    Picture();
+    TypeKey('R', VK_CONTROL);  // grey in its menu, and not the letter that records
+    Pump(300);
+    EXPECT_TRUE(HostGot('R'));
+    EXPECT_LT(Changes({63, 106, 94, 138}), 20);
+    TypeKey('T');
+    std::vector<float> block(2048);
+    Host.Plug().HandleHostMessage(hmReset, 0, 0);
+    Host.Render(block.data(), block.data(), 1024);
+    EXPECT_GT(*std::ranges::max_element(block), 0.01f);  // the impulse is fired
+}
+
+TEST_F(TPlainHost, ABusyClipboardIsWaitedFor) {
+    std::thread other([] {
+        OpenClipboard(nullptr);
+        Sleep(150);
+        CloseClipboard();
+    });
+    Sleep(30);
+    DragMouse(At(100, 230), At(300, 230), 2);
+    TypeKey('C', VK_CONTROL);
+    other.join();
+    Pump(100);
+    EXPECT_EQ(VisibleDialog(MainWindow.Handle), nullptr);
+    EXPECT_TRUE(IsClipboardFormatAvailable(CF_WAVE));
+}
+
+TEST_F(TPlainHost, ADialogBelongsToTheHostsMainWindow) {
+    HWND owner = nullptr;
+    bool isDisabled = false;
+    const TLater look(600, [&] {
+        const HWND dialog = VisibleDialog(MainWindow.Handle);
+        owner = GetWindow(dialog, GW_OWNER);
+        isDisabled = !IsWindowEnabled(MainWindow.Handle);
+        PumpAfterInput = false;
+        TypeKey(VK_ESCAPE);
+        PumpAfterInput = true;
+    });
+    TypeKey('M', VK_MENU);  // a region's name
+    Pump(200);
+    EXPECT_EQ(owner, MainWindow.Handle);
+    EXPECT_TRUE(isDisabled);
+    EXPECT_TRUE(IsWindowEnabled(MainWindow.Handle));
+}
+
+TEST_F(TPlainHost, HidingTheEditorClosesItsMenusAndEndsADrag) {
+    const TPoint knob = At(39, 31);
+    MoveMouse(knob.X, knob.Y);
+    PressMouse();
+    MoveMouse(knob.X, knob.Y + 20);
+    Window.ShowPlug(false);
+    EXPECT_EQ(GetCapture(), nullptr);
+    CURSORINFO cursor{};
+    cursor.cbSize = sizeof cursor;
+    GetCursorInfo(&cursor);
+    EXPECT_TRUE(cursor.flags & CURSOR_SHOWING);
+    const int value = Param(0);
+    MoveMouse(knob.X, knob.Y + 60);
+    ReleaseMouse();
+    EXPECT_EQ(Param(0), value);
+
+    Window.ShowPlug(true);
+    Click(300, 140);
+    bool wasOpen = false;
+    {
+        const TLater hide(400, [&] {
+            wasOpen = VisibleDialog(MainWindow.Handle);
+            Window.ShowPlug(false);
+        });
+        TypeKey(VK_F3);  // returns when the menu has closed
+    }
+    Pump(100);
+    EXPECT_TRUE(wasOpen);
+    EXPECT_EQ(VisibleDialog(MainWindow.Handle), nullptr);
+}
+
+TEST_F(TPlainHost, TheRightButtonOnlyMakesADragFiner) {
+    const TPoint knob = At(39, 31);
+    MoveMouse(knob.X, knob.Y);
+    PressMouse();
+    MoveMouse(knob.X, knob.Y + 20);
+    const int coarse = Param(0);
+    PressMouse(TButton::Right);
+    ReleaseMouse(TButton::Right);
+    EXPECT_EQ(VisibleDialog(MainWindow.Handle), nullptr);
+    MoveMouse(knob.X, knob.Y + 40);
+    EXPECT_LT(Param(0), coarse);
+    ReleaseMouse();
+}
+
+TEST_F(TPlainHost, APartOfANotchIsNoWholeOne) {
+    const TPoint knob = At(39, 31);
+    MoveMouse(knob.X, knob.Y);
+    const int before = Param(0);
+    RollWheel(-40);
+    RollWheel(-40);
+    EXPECT_EQ(Param(0), before);
+    RollWheel(-40);
+    const int notch = before - Param(0);
+    EXPECT_GT(notch, 0);
+    RollWheel(-120);
+    EXPECT_EQ(Param(0), before - 2 * notch);
+}
+
+TEST_F(TPlainHost, ButtonsThatActAtOnceGoOutAgain) {
+    constexpr struct {
+        const char* Name;
+        int X, Y;
+    } buttons[] = {{"stop", 49, 122}, {"trigger", 107, 122}, {"normalize", 478, 122}};
+    for (const auto& button : buttons) {
+        MoveMouse(At(0, 0).X, At(0, 0).Y);
+        Pump(800);
+        Picture();
+        Click(button.X, button.Y);
+        MoveMouse(At(0, 0).X, At(0, 0).Y);
+        Pump(1200);
+        EXPECT_LT(Changes({button.X - 9, button.Y - 9, button.X + 9, button.Y + 9}), 10) << button.Name;
+    }
+}
+
+// The host releases and unloads the plug-in from a loop of ours, whose code is still on the stack.
+TEST(PlainHost, ReleasesThePlugInBelowAnOpenMenuOrDialog) {
+    constexpr struct {
+        const char* Name;
+        int Key, Modifier;
+    } loops[] = {{"menu", VK_F3, 0}, {"name dialog", 'M', VK_MENU}, {"file dialog", 'S', VK_CONTROL}};
+    HandleMessages = TPlugHost::PumpMessages;
+    for (const auto& loop : loops) {
+        const TMainWindow mainWindow;
+        std::optional<TPlugHost> host(std::in_place, BinFolder() + L"Halvorin_x64.dll", BinFolder(), mainWindow.Handle);
+        std::optional<THostWindow> window(std::in_place, *host);
+        const TPoint origin = window->PlugOrigin();
+        ClickAt(origin.X + KbInputX, origin.Y + KbInputY);
+        Pump(100);
+        bool wasOpen = false;
+        const TLater release(1500, [&] {
+            wasOpen = VisibleDialog(mainWindow.Handle);
+            window.reset();
+            host.reset();
+        });
+        TypeKey(loop.Key, loop.Modifier);
+        for (int i = 0; i < 60 && (host || GetModuleHandleW(L"Halvorin_x64.dll")); i++) Pump(50);
+        EXPECT_TRUE(wasOpen) << loop.Name;
+        EXPECT_EQ(GetModuleHandleW(L"Halvorin_x64.dll"), nullptr) << loop.Name;
+        EXPECT_TRUE(IsWindowEnabled(mainWindow.Handle)) << loop.Name;
+    }
+}
+
+}  // namespace

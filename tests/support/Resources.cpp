@@ -1,0 +1,58 @@
+#include "support/Resources.h"
+
+#include <windows.h>
+
+#include <ostream>
+
+static int CountHandles() {
+    int count = 0;
+    DWORD flags;
+    for (intptr_t handle = 4; handle < 0x4000; handle += 4)  // the lowest free one is always taken
+        count += GetHandleInformation(HANDLE(handle), &flags) != 0;
+    return count;
+}
+
+static int CountGdiObjects() {
+    int count = 0;
+    for (intptr_t index = 1; index < 0x10000; ++index) count += GetObjectType(HGDIOBJ(index)) != 0;
+    return count;
+}
+
+static BOOL CALLBACK CountWindow(HWND window, LPARAM count) {
+    DWORD process = 0;
+    GetWindowThreadProcessId(window, &process);
+    if (process != GetCurrentProcessId()) return TRUE;
+    ++*reinterpret_cast<int*>(count);
+    return TRUE;
+}
+
+static int CountWindows() {
+    int count = 0;
+    EnumChildWindows(GetDesktopWindow(), CountWindow, LPARAM(&count));
+    for (HWND window = nullptr; (window = FindWindowExW(HWND_MESSAGE, window, nullptr, nullptr));)
+        CountWindow(window, LPARAM(&count));
+    return count;
+}
+
+static size_t CountHeap() {
+    size_t bytes = 0;
+    HANDLE heaps[64];
+    const DWORD count = GetProcessHeaps(64, heaps);
+    for (DWORD i = 0; i < count && i < 64; ++i) {
+        PROCESS_HEAP_ENTRY entry{};
+        HeapLock(heaps[i]);
+        while (HeapWalk(heaps[i], &entry))
+            if (entry.wFlags & PROCESS_HEAP_ENTRY_BUSY) bytes += entry.cbData;
+        HeapUnlock(heaps[i]);
+    }
+    return bytes;
+}
+
+TResources CountResources() {
+    return {CountHandles(), CountGdiObjects(), CountWindows(), CountHeap()};
+}
+
+std::ostream& operator<<(std::ostream& stream, const TResources& r) {
+    return stream << r.Handles << " handles, " << r.GdiObjects << " GDI objects, " << r.Windows << " windows, "
+                  << r.HeapBytes << " bytes";
+}
