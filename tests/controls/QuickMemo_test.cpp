@@ -101,6 +101,9 @@ TEST_F(QuickMemo, TextKeepsItsLines) {
     Edit->SetText(L"a\r\nb");
     EXPECT_EQ(Edit->Text(), L"a b");
     EXPECT_EQ(Edit->CaretPos(), 3);
+    Edit->SetText({});
+    Edit->InsertText(L"a\nb");  // as other systems end lines
+    EXPECT_EQ(Edit->Text(), L"a b");
 }
 
 TEST_F(QuickMemo, UndoTakesBackTheLastEditAndGivesItAgain) {
@@ -114,6 +117,13 @@ TEST_F(QuickMemo, UndoTakesBackTheLastEditAndGivesItAgain) {
     EXPECT_EQ(Memo->GetSelText(), L"loud");
     Memo->Undo();
     EXPECT_EQ(Memo->Text(), L"small room");
+
+    Memo->SetText({});
+    Memo->SetFocus();
+    TypeText(L"a\U0001F3B9");  // one character in two halves
+    EXPECT_EQ(Memo->Text(), L"a\U0001F3B9");
+    Memo->Undo();
+    EXPECT_EQ(Memo->Text(), L"a");
 }
 
 TEST_F(QuickMemo, KeysMoveSelectAndDelete) {

@@ -161,6 +161,23 @@ TEST_F(AggRenderer, ColoursComeOutInTheBitmapsOrderAndPremultiplied) {
     EXPECT_EQ(At(1, 19), 0xFFFF0000u);
 }
 
+TEST_F(AggRenderer, ACurveHasNoCornersWhateverTheJoin) {
+    R->SetLineColor(White);
+    R->SetLineWidth(12);
+    std::vector<uint32_t> round;
+    for (const int join : {aggJoinRound, aggJoinMiter, aggJoinBevel}) {
+        Clear();
+        R->SetDrawOption(join);
+        R->BeginPath();
+        R->MoveTo(9, 26);
+        R->CubicTo(15, 6, 17, 6, 23, 26);  // turns within a pixel
+        R->DrawPath(aggStrokePath);
+        const std::vector<uint32_t> pixels(&At(0, 0), &At(0, 0) + Size * Size);
+        if (round.empty()) round = pixels;
+        EXPECT_TRUE(pixels == round) << join;
+    }
+}
+
 TEST_F(AggRenderer, BordersBeginOutsideOfAShapeWhicheverWayItRuns) {
     R->SetLineColor(White);
     R->SetStrokeParams(2, 3);

@@ -86,6 +86,7 @@ TEST(DIBImage, RefusesWhatCantBe) {
         with(Header(INT32_MAX, INT32_MAX, 8, 1), 5000),
         with(Header(4, 4, 7, 0), 5000),              // no such depth
         with(Header(4, 4, 24, 1), 5000),             // runs of whole colours
+        with(Header(16384, 16384, 8, 1, 1), 20),     // 256 MB of nothing
         with(Header(4, 4, 8, 0, 0xFFFFFFFF), 5000),  // too many colours
         with(Header(4, 4, 16, 3), 5000),             // masks of nothing
         with(Header(4, 4, 32, 4), 5000),             // a JPEG file inside

@@ -50,6 +50,14 @@ TEST_F(DIB_Renderer, LeavesCopiesOfTheBitmapAlone) {
     EXPECT_EQ(Gray(5, 5), 255);
     EXPECT_EQ(before.GetPixel(5, 5), 0u);
     EXPECT_EQ(between.GetPixel(5, 5), 0u);
+
+    // Nor does it draw into a bitmap whose picture this one takes over.
+    TDIB other(40, 20, 32);
+    other.FillRect(other.GetBoundsRect(), TPixel());
+    Bitmap.Assign(&other);
+    r.Rectangle(0, 0, 40, 20);
+    EXPECT_EQ(Gray(5, 5), 255);
+    EXPECT_EQ(other.GetPixel(5, 5), 0u);
 }
 
 TEST_F(DIB_Renderer, FollowsTheBitmapToNewPixels) {

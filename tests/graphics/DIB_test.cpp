@@ -154,6 +154,8 @@ TEST(DIB, DrawsNothingOutsideItsClip) {
             source.WarpAffineFrom(dib, source.GetBoundsRect(), r, from, to, inLinear);
             source.WarpPerspectiveFrom(dib, source.GetBoundsRect(), r, from, to, inCubic);
             RotateCopyDIBRect(source, r, dib, x, y);
+            RotateCopyDIBRect(source, {INT32_MIN, r.Top, INT32_MAX, INT32_MAX}, dib, INT32_MAX - any(0, 50), y);
+            source.CopyWithBorder(dib, x, y, r, {any(-20, 20), any(-20, 20), any(-20, 20), any(-20, 20)}, round % 2);
             dib.BoxBlurFrom(source, x, y, r, any(1, 9), any(1, 9), TBorderKind::Replicate);
             const int alphas[40] = {1, 256, 70, 90, 1000, -5};
             dib.BlendRow(x, any(-3, 12), alphas, 40, color);

@@ -25,13 +25,15 @@ TEST(GlyphStrips, FramesLieWhereTheStripHasThem) {
 TEST(GlyphStrips, BlendOnlyInAlphaMode) {
     TDIBmp strip(4, 1, 32);
     strip.FillRect(strip.GetBoundsRect(), TPixel(0x80400000));
-    TDIB target(4, 1, 32);
-    for (const auto& [mode, expected] :
-         {std::pair(dmNormal, 0x40), {dmTransparent, 0x40}, {dmAlphaBlend, 0x40 + 0x7F}}) {
-        target.FillRect(target.GetBoundsRect(), TPixel(0xFFFFFFFF));
-        strip.DrawMode = mode;
-        strip.DrawGlyphTo(target, 0, 0, strip.GetGlyphRect(0));
-        EXPECT_EQ(ColorRed(target.GetPixel(2, 0)), expected);
+    for (const int depth : {24, 32}) {
+        TDIB target(4, 1, depth);
+        for (const auto& [mode, expected] :
+             {std::pair(dmNormal, 0x40), {dmTransparent, 0x40}, {dmAlphaBlend, 0x40 + 0x7F}}) {
+            target.FillRect(target.GetBoundsRect(), TPixel(0xFFFFFFFF));
+            strip.DrawMode = mode;
+            strip.DrawGlyphTo(target, 0, 0, strip.GetGlyphRect(0));
+            EXPECT_EQ(ColorRed(target.GetPixel(2, 0)), expected) << depth;
+        }
     }
 }
 
