@@ -75,7 +75,6 @@ void TSynthEditorForm::ShowIn(HWND hostWindow) {
 }
 
 void TSynthEditorForm::EndInput(TObject*) {
-    if (IsDestroying()) return;
     for (TMEnvEditor* const editor : {WAVEditor, EnvEditor}) editor->Tools->CancelDialogs();
     const TQuickPopupMenu* const menu = GetOpenQuickPopupMenu();
     if (menu && OwnsControl(menu->PopupComponent)) CloseQuickPopupMenu();

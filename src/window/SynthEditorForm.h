@@ -25,7 +25,7 @@ public:
     bool IsKeyRepeated = false;  // the key that comes was held down already
     void Dispatch(TMessage& message) override {
         if (message.Msg == CN_KEYDOWN || message.Msg == WM_KEYDOWN) IsKeyRepeated = message.LParam >> 30 & 1;
-        if (message.Msg == WM_DESTROY && OnLeave) OnLeave(this);
+        if (message.Msg == WM_DESTROY && OnLeave && !IsDestroying()) OnLeave(this);
         TWPControlForm::Dispatch(message);
     }
 };
