@@ -180,6 +180,10 @@ TEST_F(Buttons, KeysClickThoseThatHaveOne) {
     EXPECT_EQ(Form->Clicks, 1);
     TypeKey('G');
     EXPECT_EQ(Form->Clicks, 2);
+    Button->Hide();
+    TypeKey('G');
+    EXPECT_EQ(Form->Clicks, 2) << "one that nobody sees";
+    Button->Show();
     Button->SetEnabled(false);
     TypeKey(VK_ESCAPE);
     EXPECT_EQ(Form->Clicks, 2);

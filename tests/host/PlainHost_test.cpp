@@ -184,6 +184,25 @@ TEST_F(TPlainHost, ButtonsThatActAtOnceGoOutAgain) {
     }
 }
 
+TEST_F(TPlainHost, AButtonStaysLitBelowTheMouseWhenItsMenuCloses) {
+    constexpr TRect latency = {617, 149, 631, 167};
+    const TPoint p = At(624, 158);
+    MoveMouse(0, 0);
+    Pump(600);
+    Picture();
+    MoveMouse(p.X, p.Y);
+    Pump(800);
+    EXPECT_GT(Changes(latency), 10);
+    const TLater close(500, [] {
+        PumpAfterInput = false;
+        TypeKey(VK_ESCAPE);
+        PumpAfterInput = true;
+    });
+    Click(624, 158);
+    Pump(1200);
+    EXPECT_LT(Changes(latency), 5);
+}
+
 // The host releases and unloads the plug-in from a loop of ours, whose code is still on the stack.
 TEST(PlainHost, ReleasesThePlugInBelowAnOpenMenuOrDialog) {
     constexpr struct {
