@@ -3,6 +3,7 @@
 #include <objidl.h>
 #include <shlwapi.h>
 #include <windows.h>
+#include <algorithm>
 
 #include "vcl/Classes.h"
 
@@ -101,4 +102,15 @@ intptr_t TPlugHost::HandlePlugMessage(int64_t, int32_t id, intptr_t index, intpt
 
 void TPlugHost::ParamChangedByUser(int64_t, int32_t index, int32_t value) {
     Messages.push_back({-1, index, value, {}});
+}
+
+void TPlugHost::LockProcessing() {
+    Processing.Enter();
+    if (LockDepth++ == 0) LockedAt = std::chrono::steady_clock::now();
+}
+
+void TPlugHost::UnlockProcessing() {
+    const std::chrono::duration<double> held = std::chrono::steady_clock::now() - LockedAt;
+    if (--LockDepth == 0) LongestLock = std::max(LongestLock, held.count());
+    Processing.Leave();
 }

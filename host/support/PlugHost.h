@@ -3,6 +3,7 @@
 // the real host does. Nothing of the plug-in is linked in.
 //
 // Use one thread as the user interface's (this object's) and call Render from any one other, or from the same.
+#include <chrono>
 #include <functional>
 #include <mutex>
 #include <span>
@@ -50,6 +51,8 @@ public:
     // What this host stores for an impulse's path, and back. As it is unless set.
     std::function<std::string(const std::string&)> PathToProject, PathFromProject;
 
+    double LongestLock = 0;  // for how many seconds the plug-in has kept the audio thread waiting at most
+
     std::function<void()> OnEditorResized;  // the plug-in has given its window another size
 
     // ---- The plug-in's calls
@@ -60,11 +63,13 @@ public:
     void Unused5() override {}
     void Unused6() override {}
     void Unused7() override {}
-    void LockProcessing() override { Processing.Enter(); }
-    void UnlockProcessing() override { Processing.Leave(); }
+    void LockProcessing() override;
+    void UnlockProcessing() override;
 
 private:
     TCriticalSection Processing;
+    int LockDepth = 0;
+    std::chrono::steady_clock::time_point LockedAt;
     std::string Folder, Answer;
     void* Module = nullptr;
     TZumblyPlug* Instance = nullptr;

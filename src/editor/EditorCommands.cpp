@@ -132,7 +132,7 @@ void TEditorCommands::Copy() {
     CopyToClipboard(part, 0, part.Length - 1);
 }
 
-// The clip is read, and a curve drawn, before the host has to wait for the edit.
+// The clip is read, and a curve drawn, before anything is stored or changed.
 void TEditorCommands::Paste(int tag) {
     TWAVSample& sample = *Editor.Sample;
     if (tag == ecPasteMixSpectral && !OpenSpectralMixTool) return;

@@ -19,8 +19,8 @@
 //     Drops      dropped files, curves from files       EditorDrops.h
 //     Tools      the dialogs                            EditorTools.h
 //
-// An owner attaches a sample or an envelope (which stay his), is told of every edit by OnBeginUpdate and OnEndUpdate,
-// and takes his locks there. UI thread only.
+// An owner attaches a sample or an envelope (which stay his), and is told of every edit by OnBeginUpdate and
+// OnEndUpdate. Sound is made from copies, so an edit may take its time. UI thread only.
 #include <vector>
 
 #include "dsp/DSP_MEnvelopeKinds.h"

@@ -22,9 +22,9 @@ TInputRecorder::TBuffer TInputRecorder::MakeBuffer(int capacity) {
     return buffer;
 }
 
-void TInputRecorder::Start(TBuffer empty) {
-    Buffer = std::move(empty);
+TInputRecorder::TBuffer TInputRecorder::Start(TBuffer empty) {
     SignalHold = 0;
+    return Exchange(std::move(empty));
 }
 
 TInputRecorder::TBuffer TInputRecorder::Exchange(TBuffer empty) {

@@ -23,8 +23,9 @@ public:
     static TBuffer MakeBuffer(int capacity);
 
     // ---- while the host's processing is locked
-    void Start(TBuffer empty);
-    TBuffer Exchange(TBuffer empty);  // gives the frames collected so far
+    // Both give the frames collected so far. Free them after the lock: that takes a while.
+    [[nodiscard]] TBuffer Start(TBuffer empty);
+    [[nodiscard]] TBuffer Exchange(TBuffer empty);
     bool HasTriggered() const { return SignalHold > 0; }
 
     // ---- audio thread. True when there are frames to take over.

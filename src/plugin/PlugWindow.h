@@ -2,8 +2,7 @@
 // What the plug-in needs of its window: the knobs and buttons, and the sample editor inside it.
 //
 // The window keeps all of this state whether it is shown or not. What it asks of the plug-in stands in Reverb.h.
-// Everything runs on the host's UI thread, except Post (any thread) and the time conversions and envelopes (audio
-// thread, while it holds the edit lock).
+// Everything runs on the host's UI thread, except Post (any thread).
 #include <cstdint>
 
 #include "sample/EditVol.h"

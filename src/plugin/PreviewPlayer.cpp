@@ -18,10 +18,14 @@ void TPreviewPlayer::SetRate(double rate) {
     ResetSmoother(Smoother, 0);
 }
 
-void TPreviewPlayer::SetSource(TWAVSample& sample, int first, int last) {
-    Source = &sample;
+void TPreviewPlayer::ExchangeSource(std::unique_ptr<TPreviewSource>& source) {
+    std::swap(Source, source);
+    if (!Source) {
+        Shown = -1;
+        return;
+    }
     const double position = Resampler.Position;
-    Resampler.SetSource(sample, false, first, last, -1, -1);
+    Resampler.SetSource(*Source->Sample, false, Source->First, Source->Last, -1, -1);
     SetPosition(position);
 }
 
@@ -43,17 +47,17 @@ double TPreviewPlayer::Position() const {
     return std::clamp<double>(Resampler.Position, Resampler.First(), Resampler.End());
 }
 
-void TPreviewPlayer::StartSubBlock(IPlugWindow& window, const TAudioRenderer& renderer) {
+void TPreviewPlayer::StartSubBlock(const TAudioRenderer& renderer) {
     double speed = SmoothValue(SmootherParams, Smoother, TargetSpeed);
     if (std::fabs(speed) < 1e-5) speed = 0;
     Speed = speed;
-    Resampler.SetSpeed(Source->SampleRate * speed / renderer.SampleRate);
+    Resampler.SetSpeed(Source->Sample->SampleRate * speed / renderer.SampleRate);
 
-    TEditVol& envelopes = window.AmpEnvelopes();
+    const TEditVol& envelopes = Source->Envelopes;
     if (envelopes.HasMaps()) {
         TEditVolStates states;
         envelopes.SetPoints(states);
-        Gains.Target = envelopes.Advance(states, window.SamplesToTime(Position()));
+        Gains.Target = envelopes.Advance(states, Position() * Source->FrameTime);
     } else {
         Gains.Target = {};
     }
@@ -67,12 +71,11 @@ void TPreviewPlayer::StartSubBlock(IPlugWindow& window, const TAudioRenderer& re
     Stopped = speed == 0 && isZero(Gains.Target) && isZero(Gains.Reached);
 }
 
-void TPreviewPlayer::Render(float* dest, float* scratch, int length, IPlugWindow& window,
-                            const TAudioRenderer& renderer) {
+void TPreviewPlayer::Render(float* dest, float* scratch, int length, const TAudioRenderer& renderer) {
     if (!Source) return;
     while (length > 0) {
         const int count = std::min(length, SubBlockFrames - SubBlockPos);
-        if (SubBlockPos == 0 || MatrixReset) StartSubBlock(window, renderer);
+        if (SubBlockPos == 0 || MatrixReset) StartSubBlock(renderer);
         const int rendered = Stopped ? 0 : Resampler.RenderReversible(scratch, count, true);
         if (rendered > 0) {
             MatrixStereoAdd(scratch, dest, rendered, Gains.Ramp(rendered, renderer.GainStep));

@@ -1,30 +1,34 @@
 #pragma once
 // Plays the edited sample itself through the plug-in's output: forwards, or at whatever speed the user scrubs with.
 //
-// The user interface changes it while the host's processing is locked; the audio thread renders while it holds the
-// edit lock, so the sample and its envelopes stand still. Speed, envelopes and gains are taken anew every millisecond.
+// What it plays is a copy that nobody changes, so the user edits on while the sound goes on; each edit ends with a new
+// copy. The user interface makes it first and then exchanges it, while the host's processing is locked for that moment.
+// Speed, envelopes and gains are taken anew every millisecond.
 #include <atomic>
+#include <memory>
 
 #include "dsp/DSP_Mixing.h"
 #include "dsp/DSP_Smoothing.h"
-#include "plugin/PlugWindow.h"
 #include "sample/DSP_Resample.h"
+#include "sample/EditVol.h"
+
+struct TPreviewSource {
+    std::shared_ptr<const TWAVSample> Sample;  // in memory
+    TEditVol Envelopes;
+    double FrameTime = 0;  // how long a frame is on their time axis
+    int First = 0, Last = 0;
+};
 
 class TPreviewPlayer {
 public:
     TPreviewPlayer();
 
     void SetRate(double rate);
-    void SetSource(TWAVSample& sample, int first, int last);
-    void RemoveSource() {
-        Source = nullptr;
-        Shown = -1;
-    }
-    void SetPosition(double position);  // clamped to the range
+    void ExchangeSource(std::unique_ptr<TPreviewSource>& source);  // null: plays nothing
+    void SetPosition(double position);                             // clamped to the range
     void SetTargetSpeed(double speed) { TargetSpeed = speed; }
     void ResetSmoothing();  // the next block starts at the target speed and gains at once
 
-    bool HasSource() const { return Source != nullptr; }
     double First() const { return Resampler.First(); }
     double Position() const;  // -1 without a sample
     // For the play cursor, from any thread.
@@ -37,13 +41,13 @@ public:
     bool HasEnded() const { return Source && Resampler.Position >= Resampler.End(); }
 
     // Adds the preview to Dest (stereo frames). Scratch holds as many.
-    void Render(float* dest, float* scratch, int length, IPlugWindow& window, const TAudioRenderer& renderer);
+    void Render(float* dest, float* scratch, int length, const TAudioRenderer& renderer);
 
 private:
-    void StartSubBlock(IPlugWindow& window, const TAudioRenderer& renderer);
+    void StartSubBlock(const TAudioRenderer& renderer);
 
     TResampler Resampler;
-    TWAVSample* Source = nullptr;
+    std::unique_ptr<TPreviewSource> Source;
     double TargetSpeed = 0;
     std::atomic<double> Speed = 0, Shown = -1;
     TSmootherParams SmootherParams;

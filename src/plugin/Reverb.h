@@ -39,8 +39,8 @@ public:
     virtual IPreview& GetPreview() = 0;
     virtual TReverbStatus GetStatus() = 0;
 
-    // ---- What the window's editors show and change. The impulse and its envelopes change only between Begin and End:
-    // the host renders nothing meanwhile, so dialogs come before. The flags are TEditFlags.
+    // ---- What the window's editors show and change. The impulse and its envelopes change only between Begin and End,
+    // which nest; the new state sounds after the outermost End. The flags are TEditFlags.
     virtual TWAVSample& GetImpulse() = 0;
     virtual void BeginImpulseEdit() = 0;
     virtual void EndImpulseEdit(uint16_t flags) = 0;

@@ -361,20 +361,20 @@ intptr_t TTestPlug::HandleCommand(int command, int value) {
     }
 }
 
-// ---- Edits in the window. They keep out the audio thread from begin to end.
+// ---- Edits in the window. What sounds is the state before them, until the outermost one ends.
 
 void TTestPlug::BeginImpulseEdit() {
-    PlugHost->LockProcessing();
-    EditLock.Enter();
+    EditDepth++;
 }
 
 void TTestPlug::EndImpulseEdit(uint16_t flags) {
-    StartPreview(Playing, true, false);  // follows the sample to its new data
-    EditLock.Leave();
-    PlugHost->UnlockProcessing();
+    EditedParts |= flags;
+    if (--EditDepth > 0) return;
+    flags = std::exchange(EditedParts, uint16_t(0));
     const bool isNewSound = flags & (efWaveform | efFormat | efRegions);
     if (isNewSound) Snapshot.reset();
     if (isNewSound && !Loading) MissingFile.clear();
+    StartPreview(Playing, true, false);  // follows the sample
     if (flags & (efWaveform | efFormat | efView | efRegions)) Window->UpdateInfo();
     if (flags & (efCurves | efWaveform | efFormat | efRegions)) RequestImpulseUpdate();
 }

@@ -5,9 +5,9 @@
 // its own (TestPlug_Impulse.cpp); everything else belongs to the host's UI thread. The other sources: recording an
 // impulse, playing it by itself, and what a project keeps.
 //
-// Locks, in the only order in which they are nested: the host's processing lock, EditLock (the edited sample, its
-// envelopes, the preview), EngineLock (held for an engine call or a pointer swap), the engine's own. The audio thread
-// waits for EngineLock only and merely tries EditLock. The preparation of the impulse works on a snapshot.
+// Locks, in the only order in which they are nested: the host's processing lock, EngineLock (held for an engine call or
+// a pointer swap), the engine's own. The audio thread waits for all of them, so what takes long is made before and only
+// exchanged inside. The edited sample and its envelopes need none: sound is made from a snapshot.
 #include <atomic>
 #include <memory>
 #include <mutex>
@@ -74,6 +74,7 @@ private:
     void ApplyState(TPlugState& state);
 
     void RequestImpulseUpdate();
+    std::shared_ptr<const TWAVSample> TakeSnapshot();
     std::unique_ptr<const TImpulseSettings> CollectImpulseSettings();
     void RebuildImpulse(const TImpulseSettings& settings);
     void StopBuilding();
@@ -83,6 +84,7 @@ private:
     void SetRecording(bool on);
     void FlushRecording();  // takes over what the audio thread has collected
     void ProcessRecordedImpulse();
+    std::unique_ptr<TPreviewSource> MakePreviewSource();
     void StartPreview(bool play, bool fromEditor, bool resetSmoothing);
     void StopPreview();
     void DeliverRecording(const TInputRecorder::TBuffer& recorded);
@@ -119,7 +121,9 @@ private:
     std::atomic<bool> Releasing = false;
     std::unique_ptr<TThread> UpdateThread;
     std::shared_ptr<const TWAVSample> Snapshot;  // of the impulse, until that changes
-    std::mutex HandoverLock;                     // for the two below, never held for long
+    int EditDepth = 0;
+    uint16_t EditedParts = 0;
+    std::mutex HandoverLock;  // for the two below, never held for long
     std::unique_ptr<const TImpulseSettings> NewSettings;
     String BuildError;
 

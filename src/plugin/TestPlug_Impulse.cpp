@@ -34,15 +34,19 @@ private:
     TTestPlug& Plug;
 };
 
-// Runs on the UI thread, the only one that changes what is copied here.
+// Runs on the UI thread, the only one that changes what is copied here and below.
+std::shared_ptr<const TWAVSample> TTestPlug::TakeSnapshot() {
+    if (Snapshot) return Snapshot;
+    if (!Impulse.EnsureInMemory()) throw EOutOfMemory();
+    auto copy = std::make_shared<const TWAVSample>(Impulse, true);
+    if (copy->Length != Impulse.Length) throw EOutOfMemory();
+    Snapshot = std::move(copy);
+    return Snapshot;
+}
+
 std::unique_ptr<const TImpulseSettings> TTestPlug::CollectImpulseSettings() {
-    if (!Snapshot) {
-        auto copy = std::make_shared<const TWAVSample>(Impulse, true);
-        if (copy->Length != Impulse.Length) throw EOutOfMemory();
-        Snapshot = std::move(copy);
-    }
     auto settings = std::make_unique<TImpulseSettings>();
-    settings->Source = Snapshot;
+    settings->Source = TakeSnapshot();
     settings->Envelopes.Assign(Window->AmpEnvelopes());
     settings->EQMap.Assign(EQMap);
     settings->HostRate = AudioRenderer.SampleRate;

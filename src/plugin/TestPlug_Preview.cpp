@@ -6,24 +6,34 @@
 #include "core/AllTools.h"
 #include "plugin/TestPlug.h"
 
+// Null without the memory for it: then nothing is played.
+std::unique_ptr<TPreviewSource> TTestPlug::MakePreviewSource() {
+    try {
+        auto source = std::make_unique<TPreviewSource>();
+        source->Sample = TakeSnapshot();
+        source->Envelopes.Assign(Window->AmpEnvelopes());
+        source->FrameTime = Window->SamplesToTime(1);
+        Window->GetSelectionFrames(source->First, source->Last);
+        return source;
+    } catch (const std::exception&) {
+        return nullptr;
+    }
+}
+
 void TTestPlug::StartPreview(bool play, bool fromEditor, bool resetSmoothing) {
     if (play && Recording) SetRecording(false);
+    std::unique_ptr<TPreviewSource> source = MakePreviewSource();  // the old one goes after the lock
+    const double start = fromEditor ? Window->PlayStart() : -1;
     int first, last;
     const bool hasSelection = Window->GetSelectionFrames(first, last);
     {
         const THostLock lock(*PlugHost);
         double position = Preview.Position();
-        if (fromEditor) {
-            const double start = Window->PlayStart();
-            if (start != -1)
-                position = Window->TimeToSamples(start);
-            else if (!Preview.IsMoving() && hasSelection)
-                position = -1;  // the selection's start
-        }
-        if (std::lock_guard edit(EditLock); Impulse.EnsureInMemory())
-            Preview.SetSource(Impulse, first, last);
-        else
-            Preview.RemoveSource();
+        if (start != -1)
+            position = Window->TimeToSamples(start);
+        else if (fromEditor && !Preview.IsMoving() && hasSelection)
+            position = -1;  // the selection's start
+        Preview.ExchangeSource(source);
         Preview.SetPosition(position);
         if (!Scrubbing) Preview.SetTargetSpeed(play ? 1 : 0);
         if (resetSmoothing && play != Playing) Preview.ResetSmoothing();
@@ -34,8 +44,8 @@ void TTestPlug::StartPreview(bool play, bool fromEditor, bool resetSmoothing) {
 
 void TTestPlug::StopPreview() {
     SetRecording(false);
-    const THostLock lock(*PlugHost);
     StartPreview(false, false, true);
+    const THostLock lock(*PlugHost);
     Preview.ResetSmoothing();
     Preview.SetPosition(Preview.First());
 }
@@ -81,11 +91,11 @@ void TTestPlug::EndScrub() {
 }
 
 void TTestPlug::PlayOnce(std::unique_ptr<TWAVSample> sample) {
+    if (sample) StopPreview();
     const THostLock lock(*PlugHost);
     std::swap(OneShotSample, sample);  // the old one goes after the lock
     OneShotEnded = false;
     if (!OneShotSample) return;
     OneShotResampler.SetSource(*OneShotSample, false, 0, -1, -1, -1);
     OneShotResampler.SetSpeed(OneShotSample->SampleRate / AudioRenderer.SampleRate);
-    StopPreview();
 }

@@ -22,25 +22,26 @@ void TTestPlug::SetRecording(bool on) {
         buffer = TInputRecorder::MakeBuffer(capacity);
         SpareBuffer = TInputRecorder::MakeBuffer(capacity);
     }
-    const THostLock lock(*PlugHost);
     if (on) {
         StartPreview(false, false, true);
-        InsertPos = -1;
-        Recorder.Start(std::move(buffer));
         SendHint(L"^hWaiting for impulse...");
-    } else if (!Recorder.HasTriggered()) {
-        Recorder.Start({});
+        InsertPos = -1;
     }
-    Recording = on;
+    {
+        const THostLock lock(*PlugHost);
+        if (on || !Recorder.HasTriggered()) buffer = Recorder.Start(std::move(buffer));
+        Recording = on;
+    }
     FlushRecording();
 }
 
 void TTestPlug::StopRecording() {
     if (!Recording) return;
+    TInputRecorder::TBuffer dropped;
     {
         const THostLock lock(*PlugHost);
         Recording = false;
-        Recorder.Start({});
+        dropped = Recorder.Start({});
     }
     FlushRecording();
 }
@@ -65,8 +66,9 @@ void TTestPlug::FlushRecording() {
     } else {
         RecordingFlushed = false;
         SpareBuffer = {};
+        TInputRecorder::TBuffer dropped;
         const THostLock lock(*PlugHost);
-        Recorder.Start({});
+        dropped = Recorder.Start({});
     }
 
     if (WindowRecording != Recording) {

@@ -90,12 +90,9 @@ void TTestPlug::RenderEffect(const float* source, float* dest, int32_t length) {
         if (OneShotResampler.Position >= OneShotResampler.End()) OneShotEnded = true;  // the user interface frees it
     }
 
-    if (!Preview.IsStopped() && EditLock.TryEnter()) {
-        if (!Recording) {
-            Preview.Render(dest, Work.data(), length, *Window, AudioRenderer);
-            if (Preview.HasEnded() && !Scrubbing) Window->Post(TPlugNews::PreviewEnded);
-        }
-        EditLock.Leave();
+    if (!Preview.IsStopped() && !Recording) {
+        Preview.Render(dest, Work.data(), length, AudioRenderer);
+        if (Preview.HasEnded() && !Scrubbing) Window->Post(TPlugNews::PreviewEnded);
     }
 
     if (TriggerImpulse.exchange(false)) dest[0] = dest[1] = 1;

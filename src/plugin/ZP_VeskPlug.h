@@ -60,8 +60,7 @@ private:
 protected:
     THostLink Link;
     TAudioRenderer AudioRenderer;
-    String HostFolder;          // holds "Data", ends with a separator
-    TCriticalSection EditLock;  // the edited sample, its envelopes and the preview player
+    String HostFolder;  // holds "Data", ends with a separator
 
 private:
     int32_t EventValue = 0;  // of the last event with id 1

@@ -377,6 +377,20 @@ TEST(Plug, ThePreviewPlaysTheImpulseAndStartsOver) {
     }
 }
 
+TEST(Plug, SoundGoesOnWhileTheImpulseIsEdited) {
+    SaveFrames(Noise(20 * 44100, 6), L"edited_ir.wav");
+    const auto host = MakeHost();
+    ASSERT_TRUE(host->LoadImpulse(ExpandFileName(L"edited_ir.wav")));
+    constexpr int fadeOut = 61;
+    for (const int command : {fadeOut, int(hcUndo)}) {
+        host->LongestLock = 0;
+        const auto start = std::chrono::steady_clock::now();
+        host->Plug().HandleHostMessage(hmCommand, command, 1);
+        const std::chrono::duration<double> taken = std::chrono::steady_clock::now() - start;
+        EXPECT_LT(host->LongestLock, taken.count() / 4) << "command " << command;
+    }
+}
+
 TEST(Plug, RefusesToStartWithHalfASignalLibrary) {
     const SharedFolder folder(SharedFolder::Beside(L"incomplete"));
     try {

@@ -1,0 +1,2 @@
+target_link_libraries(bench_waits PRIVATE plug_host)
+add_dependencies(bench_waits Halvorin_x64 make_impulse_run editor_data)
