@@ -210,7 +210,7 @@ void TEditorMouse::DragRegion(TShiftState shift, int x) {
     const TRegionDrag drag = {.Region = HotRegion,
                               .IsEnd = HotRegionEnd,
                               .Slide = Editor.Slide,
-                              .Whole = shift.Has(ssShift),
+                              .Whole = shift.Has(ssShift) && DragState == DraggingRegion,
                               .OnlyEdge = DragState == DraggingRegionClosely};
     if (DragRegionEdge(sample, drag, frame)) RegionsChanged = true;
     if (first != NoRegion || last != NoRegion)

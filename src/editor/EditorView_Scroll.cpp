@@ -39,7 +39,7 @@ void TEditorView::TimeScrollerChange(TObject*) {
     if (isZoomed || ScrollOffset == oldOffset) return;
     const int64_t moved =
         std::clamp<int64_t>(oldOffset - ScrollOffset, -Editor.EnvVisual->Width(), Editor.EnvVisual->Width());
-    ScrollControlArea(&Editor, Editor.EnvVisual->BoundsRect(), int(moved), 0, Editor.OnPaintGrid ? sfInvalidate : 0);
+    ScrollControlArea(&Editor, Editor.EnvVisual->BoundsRect(), int(moved), 0, Editor.OnPaintGrid ? sfInvalidate : sfKeepUpdates, Editor.EnvVisual);
     if (Editor.Mouse->DragState != TuningTempo) Editor.Mouse->NudgeCursor();
 }
 

@@ -221,7 +221,6 @@ void TMEnvEditor::BuildGlobalPanel() {
 
     UndoBtn = BuildGlyphButton(*this, L"UndoBtn", L"\uF0BD", L"|^dUndo / undo history", 17);
     UndoBtn->SetStayDown(false);
-    UndoBtn->SetPopupMenu(Menus->EnvOptionsMenu);
     UndoBtn->OnClick = Bind<&TUndoHistory::UndoBtnClick>(Undo.get());
     UndoBtn->OnMouseUp = Bind<&TUndoHistory::UndoBtnMouseUp>(Undo.get());
 

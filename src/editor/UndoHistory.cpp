@@ -1,6 +1,7 @@
 #include "editor/UndoHistory.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "core/FileTools.h"
 #include "editor/EditorGuards.h"
@@ -22,33 +23,72 @@ void TUndoHistory::SetUndoDepth(int depth) {
 void TUndoHistory::ClearUndo() {
     Steps.clear();
     FUndoPos = 0;
-    if (Depth > 0) Store(L"Last reset", ufReset);
+    if (Depth > 0) Store(L"Last reset", ufReset, false);
 }
 
 // ---- Storing
 
-void TUndoHistory::Store(const String& name, int flags) {
-    auto step = std::make_unique<TUndoItem>(Editor, name, flags, TempFolder);
+void TUndoHistory::Store(const String& name, int flags, bool open) {
+    if (!Steps.empty()) Steps.back()->Close();
+    auto step = std::make_unique<TUndoItem>(Editor, name, flags, TempFolder, open);
     Steps.reserve(Depth + 1);
     Steps.resize(Steps.size() - size_t(FUndoPos));
     FUndoPos = 0;
     Steps.push_back(std::move(step));
     if (Steps.size() > Depth) Steps.erase(Steps.begin());
+    KeepBounds();
+}
+
+static bool IsOnlyView(const std::unique_ptr<TUndoItem>& step) {
+    return step->Flags == ufView;
+}
+
+// Selecting is cheap to repeat: it neither pushes out another step nor drops what could be done again.
+void TUndoHistory::StoreView(const String& name) {
+    if (std::any_of(Steps.end() - FUndoPos, Steps.end(), std::not_fn(IsOnlyView))) return;
+    if (FUndoPos == 0 && !Steps.empty() && IsOnlyView(Steps.back())) return;
+    if (Steps.size() == Depth && FUndoPos == 0) {
+        const auto oldest = std::ranges::find_if(Steps, IsOnlyView);
+        if (oldest == Steps.end()) return;
+        Steps.erase(oldest);
+    }
+    Store(name, ufView, false);
+}
+
+void TUndoHistory::KeepBounds() {
+    int64_t size = 0;
+    for (const auto& step : Steps) size += step->AudioSize();
+    while (size > MostBytes && Steps.size() > 1) {
+        size -= Steps.front()->AudioSize();
+        Steps.erase(Steps.begin());
+    }
+}
+
+bool TUndoHistory::IsUnwanted() const {
+    return Editor.NoAudioUndo && Editor.Sample && Editor.Sample->DataSize() > LargeSample;
 }
 
 void TUndoHistory::SaveUndo(const String& name, int flags) {
+    SaveStep(name, flags, false);
+}
+
+void TUndoHistory::SaveStep(const String& name, int flags, bool open) {
     if (!(flags & ufKeepPlaying)) Editor.NotifyHost(TMEHostEvent::StopPlayback);
-    if (flags == ufView && !Steps.empty() && Steps.back()->Flags == ufView &&
-        Steps.back()->HasSelection(Editor.SelStart, Editor.SelEnd))
-        return;
-    if (!(flags & ufAudio)) return Store(name, flags);
+    if (flags == ufView) return StoreView(name);
+    if (!(flags & ufAudio)) return Store(name, flags, false);
 
     const TWaitCursor wait;
     const TStatusText status(Editor, L"Saving undo...");
-    if (Editor.NoAudioUndo && Editor.Sample && Editor.Sample->DataSize() > LargeSample)
+    const bool isUnwanted = IsUnwanted();
+    try {
+        if (isUnwanted && !open)
+            ClearUndo();
+        else
+            Store(name, flags | ufLanes, open);
+    } catch (const std::exception&) {
+        if (!isUnwanted) throw;
         ClearUndo();
-    else
-        Store(name, flags | ufLanes);
+    }
     const TUndoItem* const step = UndoItemAt(0);
     try {
         if (!(flags & ufKeepLanes)) Editor.Commands->MixdownAmpEnvelopes(false);
@@ -63,7 +103,8 @@ void TUndoHistory::SaveUndo(const String& name, int flags) {
 }
 
 void TUndoHistory::Edit(const String& name, int undoFlags, TMEUpdate editFlags, const TChange& change) {
-    SaveUndo(name, undoFlags);
+    const bool isUnwanted = undoFlags & ufAudio && IsUnwanted();  // then it only guards the change
+    SaveStep(name, undoFlags, true);
     const TUndoItem* const step = UndoItemAt(0);
     const TWaitCursor wait;
     const TEditorEdit edit(Editor, editFlags);
@@ -73,6 +114,12 @@ void TUndoHistory::Edit(const String& name, int undoFlags, TMEUpdate editFlags, 
         TakeBack(step);
         throw;
     }
+    if (isUnwanted) return ClearUndo();
+    if (step != UndoItemAt(0)) return;  // the change has cleared the history
+    Steps.back()->Close();
+    KeepBounds();
+    if (Steps.back()->MetFullDisk())
+        Editor.SetStatusText(L"The disk is full. This change is kept in memory to be undone.");
 }
 
 // Undoes the newest step, if it is this one, and forgets it. When that fails too, the step remains for the user to try.
@@ -80,7 +127,7 @@ void TUndoHistory::TakeBack(const TUndoItem* step) {
     if (!step || step->Flags & ufReset || step != UndoItemAt(0) || FUndoPos > 0) return;
     try {
         const TEditorEdit edit(Editor, MEUpdate_All);
-        Steps.back()->Swap();
+        Steps.back()->TakeBack();
         Steps.pop_back();
     } catch (const std::exception&) {
     }

@@ -2,7 +2,8 @@
 // The undo history of an editor: the latest steps, each stored before a change.
 //
 // Undo at the newest state goes back one step, and again: forth. RestoreUndo goes anywhere. A new step drops those that
-// have been undone. Commands that change the sample run in Edit, which puts back what a failure left half done.
+// have been undone, but selecting never costs a change of anything else. Commands that change the sample run in Edit,
+// which puts back what a failure left half done, and keeps of the audio only what the change replaced.
 #include <functional>
 #include <vector>
 
@@ -14,6 +15,7 @@ public:
     explicit TUndoHistory(TMEnvEditor& editor);
 
     // Before every change; flags as in TUndoFlags. Raises when the step can't be kept: then the change must not happen.
+    // With ufAudio all of it is stored; Edit is quicker.
     void SaveUndo(const String& name, int flags);
     void SaveUndoAudio(const String& name, int flags = 0) { SaveUndo(name, flags | ufAudio | ufView); }
     void SaveEnvUndo(const String& name, int flags = 0) {
@@ -39,6 +41,8 @@ public:
     String UndoLevelText() const;
     void RenderUndoState(int index, TWAVSample& target);  // the sample as it was; the editor stays as it is
 
+    int64_t MostBytes = int64_t(4) << 30;  // of audio, in files and memory; the oldest steps go first
+
     String TempFolder;    // of the audio files, with its final "\"
     String LastUndoName;  // what the last undo did, for the status line
 
@@ -54,7 +58,11 @@ public:
     void NoAudioUndoMenuClick(TObject* sender);  // also of CFEditingMenu
 
 private:
-    void Store(const String& name, int flags);
+    bool IsUnwanted() const;  // a step of the sample's audio
+    void SaveStep(const String& name, int flags, bool open);
+    void Store(const String& name, int flags, bool open);
+    void StoreView(const String& name);
+    void KeepBounds();
     void TakeBack(const TUndoItem* step);
 
     TMEnvEditor& Editor;

@@ -8,7 +8,6 @@
 #include "controls/scrolling/QuickScroller.h"
 #include "core/FileTools.h"
 #include "editor/EditorParts.h"
-#include "formats/WAVFiles.h"
 #include "vcl/Application.h"
 
 static String TimeOfDay() {
@@ -17,65 +16,40 @@ static String TimeOfDay() {
     return text;
 }
 
-// ---- Audio in files
-
-std::unique_ptr<TUndoAudio> TUndoAudio::Write(TWAVSample& sample, const String& fileName) {
-    try {
-        auto audio = std::make_unique<TUndoAudio>(fileName);
-        TFileStream file(fileName, fmCreate);
-        audio->DataStart = SaveWAVToStream(sample, file, 0, sample.Length - 1, wwNoMetadata, wmStored);
-        if (file.GetSize() < audio->DataStart + sample.DataSize()) return nullptr;
-        audio->Channels = sample.Channels;
-        audio->Format = sample.Format;
-        audio->Length = sample.Length;
-        return audio;
-    } catch (const std::exception&) {  // no folder, no room: whoever asks has another place
-        return nullptr;
-    }
-}
-
-TUndoAudio::~TUndoAudio() {
-    DeleteFileW(FileName.c_str());
-}
-
-void TUndoAudio::Read(TWAVSample& sample) const {
-    TFileStream file(FileName, fmOpenRead | fmShareDenyWrite);
-    sample.SetFormat(Channels, Format);
-    TFrameBuffer frames;
-    const size_t size = size_t(Length) << sample.FrameShift;
-    if (!frames.Resize(size)) throw EOutOfMemory();
-    file.SetPosition(DataStart);
-    constexpr size_t block = 1 << 20;  // reading all at once takes many times as long
-    for (size_t at = 0; at < size; at += block) file.ReadBuffer(frames.Get() + at, std::min(block, size - at));
-    sample.AttachData(std::move(frames), Length);
-}
-
-// ---- Steps
-
-TUndoItem::TUndoItem(TMEnvEditor& editor, const String& name, int flags, const String& tempFolder)
+TUndoItem::TUndoItem(TMEnvEditor& editor, const String& name, int flags, const String& tempFolder, bool open)
     : Name(name),
       Flags(flags & ufEnvelope && editor.Sample ? (flags & ~ufEnvelope) | ufLanes : flags),
       Time(TimeOfDay()),
       Editor(editor),
       FileBase(flags & ufAudio ? tempFolder + NewGUIDString() : String()),
-      Held(PresentState(false)) {}
+      Held(PresentState()) {
+    if (!(Flags & ufAudio) || !Editor.Sample) return;
+    TWAVSample& sample = *Editor.Sample;
+    if (open && sample.EnsureInMemory()) {
+        Held.Sample->Assign(sample, spData);
+        IsOpen = Held.Sample->Length == sample.Length;
+        if (IsOpen) return;
+        Held.Sample->DetachData();
+    }
+    Held.Audio = std::make_unique<TUndoAudio>(sample, AudioFile(false));
+}
 
-TUndoItem::TState TUndoItem::PresentState(bool redo) const {
+void TUndoItem::Close() {
+    if (!Editor.Sample || !std::exchange(IsOpen, false)) return;
+    Held.Audio = TUndoAudio::Difference(*Held.Sample, *Editor.Sample, AudioFile(false));
+    Held.Sample->DetachData();
+}
+
+// All but the audio.
+TUndoItem::TState TUndoItem::PresentState() const {
     TState state;
     if (Flags & ufEnvelope && Editor.Envelope) state.Envelope = Editor.Envelope->Clone();
     if (Flags & ufLanes && Editor.AmpMaps.HasMaps()) {
         state.Lanes = std::make_unique<TEditVol>();
         state.Lanes->Assign(Editor.AmpMaps);
     }
-    if (Flags & (ufAudio | ufProperties) && Editor.Sample) {
-        TWAVSample& sample = *Editor.Sample;
-        state.Sample = std::make_unique<TWAVSample>(sample, false);
-        if (Flags & ufAudio) state.Audio = TUndoAudio::Write(sample, FileBase + (redo ? L"_R.wav" : L"_U.wav"));
-        if (Flags & ufAudio && !state.Audio) {
-            state.Sample->Assign(sample, spData);
-            if (state.Sample->Length != sample.Length) throw EOutOfMemory();
-        }
-    }
+    if (Flags & (ufAudio | ufProperties) && Editor.Sample)
+        state.Sample = std::make_unique<TWAVSample>(*Editor.Sample, false);
     if (!(Flags & ufView)) return state;
     state.SelStart = Editor.SelStart;
     state.SelEnd = Editor.SelEnd;
@@ -88,9 +62,8 @@ TUndoItem::TState TUndoItem::PresentState(bool redo) const {
 }
 
 // Can't fail: what needs memory changes hands.
-static void TakeSample(TWAVSample& sample, TWAVSample& source, bool withFrames) {
-    if (withFrames) {
-        sample.Assign(std::move(source), spTakeData);
+static void TakeProperties(TWAVSample& sample, TWAVSample& source, bool withRate) {
+    if (withRate) {
         sample.SampleRate = source.SampleRate;
         sample.StoredRate = source.StoredRate;
     }
@@ -103,19 +76,31 @@ static void TakeSample(TWAVSample& sample, TWAVSample& source, bool withFrames) 
 }
 
 void TUndoItem::Swap() {
+    Close();
+    TState present = PresentState();
+    if (Held.Audio && Editor.Sample) present.Audio = Held.Audio->Opposite(*Editor.Sample, AudioFile(!Redo));
+    Restore(&present);
+}
+
+void TUndoItem::TakeBack() {
+    Restore(nullptr);
+}
+
+void TUndoItem::Restore(TState* present) {
     if (Held.Sample && !Editor.Sample) throw Exception(L"The sample of this step isn't there any more");
-    TState present = PresentState(!Redo);
-    if (Held.Audio) Held.Audio->Read(*Held.Sample);
+    TFrameBuffer frames;
+    if (Held.Audio) frames = Held.Audio->Prepare(*Editor.Sample);
     try {
         if (Held.Lanes && Editor.AmpMaps.HasMaps()) Editor.AmpMaps.Assign(*Held.Lanes);
         if (Held.Envelope && Editor.Envelope) Editor.Envelope->Assign(*Held.Envelope);
     } catch (...) {
-        if (present.Lanes) Editor.AmpMaps.Assign(*present.Lanes);
-        if (Held.Audio) Held.Sample->DetachData();
+        if (present && present->Lanes) Editor.AmpMaps.Assign(*present->Lanes);
         throw;
     }
-    if (Held.Sample) TakeSample(*Editor.Sample, *Held.Sample, Flags & ufAudio);
-    const TState shown = std::exchange(Held, std::move(present));
+    if (IsOpen) Editor.Sample->Assign(std::move(*Held.Sample), spTakeData);
+    if (Held.Audio) Held.Audio->PutInto(*Editor.Sample, std::move(frames));
+    if (Held.Sample) TakeProperties(*Editor.Sample, *Held.Sample, Flags & ufAudio);
+    const TState shown = std::exchange(Held, present ? std::move(*present) : TState());
     Redo = !Redo;
     try {
         Show(shown);
@@ -143,8 +128,6 @@ void TUndoItem::Show(const TState& state) {
 
 void TUndoItem::RenderTo(TWAVSample& target) const {
     if (!Held.Sample) return;
-    if (Held.Audio) Held.Audio->Read(target);
-    const bool hasFrames = Flags & ufAudio && !Held.Audio;
-    target.Assign(*Held.Sample, hasFrames ? spAll : Flags & ufAudio ? spAllButData : spAllButData & ~spRate);
-    if (hasFrames && target.Length != Held.Sample->Length) throw EOutOfMemory();
+    if (Held.Audio) Held.Audio->PutInto(target, Held.Audio->Prepare(target));
+    target.Assign(*Held.Sample, Flags & ufAudio ? spAllButData : spAllButData & ~spRate);
 }

@@ -1,11 +1,15 @@
 #pragma once
 // One step of the undo history: what the editor was like on the other side of a change.
 //
-// Swap exchanges what a step holds with the editor's present state, so that each step serves both directions. Audio
-// lies in a file of the temporary folder, everything else in memory. Where the file can't be written, the audio stays
-// in memory too. Making a step and Swap either succeed or raise and leave everything as it was.
+// Swap exchanges what a step holds with the editor's present state, so that each step serves both directions. Of the
+// audio it holds what the change replaced (UndoAudio.h), of everything else all that its flags name. Making a step and
+// Swap either succeed or raise and leave everything as it was.
+//
+// A step may stay open during a change: it then holds a copy of the whole sample, which TakeBack can put back without
+// needing anything. Close keeps the difference.
 #include <memory>
 
+#include "editor/UndoAudio.h"
 #include "sample/EditVol.h"
 
 class TMEnvEditor;
@@ -15,7 +19,7 @@ enum TUndoFlags {
     ufEnvelope = 0x0001,    // the edited envelope; over a sample this becomes ufLanes
     ufAudio = 0x0002,       // the sample as a whole, and ufLanes
     ufProperties = 0x0004,  // of the sample: texts, regions, loop, tempo, tuning
-    ufView = 0x0008,        // selection and zoom. Alone, it isn't stored again for the same selection
+    ufView = 0x0008,        // selection and zoom. Consecutive steps of these alone are one
     ufLanes = 0x0010,       // the curves drawn over a sample
     ufKeepPlaying = 0x1000,
     ufKeepLanes = 0x2000,        // with ufAudio: drawn lanes aren't mixed into the sample first
@@ -23,33 +27,20 @@ enum TUndoFlags {
     ufReset = 0x8000,            // the history began here: nothing to undo
 };
 
-// The frames of a sample in a file, which goes with the object.
-class TUndoAudio {
-public:
-    // Null when the file can't hold all of them.
-    static std::unique_ptr<TUndoAudio> Write(TWAVSample& sample, const String& fileName);
-    explicit TUndoAudio(const String& fileName) : FileName(fileName) {}
-    TUndoAudio(const TUndoAudio&) = delete;
-    TUndoAudio& operator=(const TUndoAudio&) = delete;
-    ~TUndoAudio();
-
-    void Read(TWAVSample& sample) const;  // its frames and format; raises when any are missing
-
-private:
-    const String FileName;
-    int64_t DataStart = 0;
-    int Channels = 0, Format = 0, Length = 0;
-};
-
 class TUndoItem {
 public:
-    TUndoItem(TMEnvEditor& editor, const String& name, int flags, const String& tempFolder);  // holds the present state
+    // Holds the present state.
+    TUndoItem(TMEnvEditor& editor, const String& name, int flags, const String& tempFolder, bool open);
     TUndoItem(const TUndoItem&) = delete;
     TUndoItem& operator=(const TUndoItem&) = delete;
 
+    void Close();                             // can't fail
     void Swap();                              // inside an edit
+    void TakeBack();                          // the same, but the present state is lost
     void RenderTo(TWAVSample& target) const;  // makes it the sample that this step holds
-    bool HasSelection(double start, double end) const { return Held.SelStart == start && Held.SelEnd == end; }
+
+    int64_t AudioSize() const { return Held.Audio ? Held.Audio->Size() : 0; }
+    bool MetFullDisk() const { return Held.Audio && Held.Audio->MetFullDisk(); }
 
     const String Name;
     const int Flags;
@@ -60,16 +51,19 @@ private:
     struct TState {
         std::unique_ptr<TCustomMEnvelope> Envelope;
         std::unique_ptr<TEditVol> Lanes;
-        std::unique_ptr<TWAVSample> Sample;  // without frames if they are in the file
+        std::unique_ptr<TWAVSample> Sample;  // without frames, unless the step is open
         std::unique_ptr<TUndoAudio> Audio;
         double SelStart = -1, SelEnd = -1;
         double TimeStart = 0, TimeEnd = 0, LevelStart = 0, LevelEnd = 0;
         int AmpMapIndex = -1;
     };
-    TState PresentState(bool redo) const;
+    TState PresentState() const;
+    void Restore(TState* present);
     void Show(const TState& state);
+    String AudioFile(bool redo) const { return FileBase + (redo ? L"_R.wav" : L"_U.wav"); }
 
     TMEnvEditor& Editor;
     const String FileBase;  // of the audio files
     TState Held;
+    bool IsOpen = false;
 };

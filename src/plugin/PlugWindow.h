@@ -72,6 +72,7 @@ public:
     virtual void SetHostTimeInfo(const int32_t* info) = 0;
 
     virtual void SaveUndoAudio(const String& name) = 0;
+    virtual void ClearUndo() = 0;
     virtual void BeginEdit(uint16_t flags) = 0;  // calls the reverb's BeginImpulseEdit and EndImpulseEdit
     virtual void EndEdit() = 0;
     virtual void SetStatusText(const String& text) = 0;

@@ -33,6 +33,7 @@ TTestPlug::TTestPlug(int64_t tag, TZumblyPlugHost* host, TMakePlugWindow makeWin
     ApplyAllParams();
     Window->SetSample(&Impulse);
     Window->LoadFile(GetImpulseFolder() + L"Default.wav");
+    Window->ClearUndo();
     Window->UpdateInfo();
     Link.Call(pmCreated, 0, 1);
 }

@@ -76,7 +76,6 @@ void TTestPlug::ApplyState(TPlugState& state) {
     // From here on nothing but the lack of a few bytes of memory can fail.
     StopRecording();
     StartPreview(false, false, true);
-    Window->SaveUndoAudio(L"set state");
     {
         const TFlagScope loading(Loading);
         const TEditScope edit(*Window, efAll);
@@ -97,6 +96,7 @@ void TTestPlug::ApplyState(TPlugState& state) {
         for (size_t i = 0; i < state.Knobs.size(); ++i) Window->SetKnob(StateKnobs[i], state.Knobs[i], false);
         Window->SetView(state.View);
     }
+    Window->ClearUndo();
     Link.Call(pmKeyboardInput, 0, Flags.KeyboardInput);
     ApplyAllParams();
     ImpulseKnobChanged();

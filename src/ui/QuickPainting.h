@@ -58,6 +58,7 @@ enum TScrollFlags : int {
     sfInvalidate = 2,   // paints the area anew instead of moving its pixels
     sfWholeRect = 4,    // also where other controls lie above
 };
-void ScrollControlArea(TWinControl* control, TRect rect, int dx, int dy, int flags);
+// The child is the windowless one that fills the area, if it isn't the control's own.
+void ScrollControlArea(TWinControl* control, TRect rect, int dx, int dy, int flags, const TControl* child = nullptr);
 // Moves the children that scroll (not aligned, no qfNoScroll). Flags are those of SetWindowPos.
 void ScrollChildren(TWinControl* control, int dx, int dy, unsigned flags);

@@ -2,11 +2,11 @@
 #include "core/Rects.h"
 #include "ui/QuickControls.h"
 
-// What can be moved as one block: the control's visible part, when that is a rectangle and no other window lies on it.
-static bool IsOneBlock(TWinControl* control, TRect& rect) {
+// What can be moved as one block: what is visible of the child, when that is a rectangle and no other window lies on it.
+static bool IsOneBlock(TWinControl* control, const TControl* child, TRect& rect) {
     const auto* canvas = QuickCanvasOf(control);
     if (!canvas || !canvas->PaintList.Valid) return true;
-    const TPaintItem* const item = canvas->PaintList.Find(control);
+    const TPaintItem* const item = canvas->PaintList.Find(child);
     if (!item) return false;
     TRect block;
     int blocks = 0;
@@ -21,9 +21,9 @@ static bool IsOneBlock(TWinControl* control, TRect& rect) {
     return true;
 }
 
-void ScrollControlArea(TWinControl* control, TRect rect, int dx, int dy, int flags) {
+void ScrollControlArea(TWinControl* control, TRect rect, int dx, int dy, int flags, const TControl* child) {
     if ((dx == 0 && dy == 0) || !control->HandleAllocated() || !IsWindowVisible(control->WindowHandle())) return;
-    if (!(flags & sfWholeRect) && !IsOneBlock(control, rect)) flags |= sfInvalidate;
+    if (!(flags & sfWholeRect) && !IsOneBlock(control, child ? child : control, rect)) flags |= sfInvalidate;
     if (flags & sfInvalidate) return InvalidateWinRect(control, rect);
 
     TPoint offset;

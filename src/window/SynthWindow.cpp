@@ -54,6 +54,7 @@ public:
     double HostTempo() const override { return Editor.View->DefaultTempo; }
     void SetHostTimeInfo(const int32_t* info) override { Editor.View->SetHostTimeInfo(info[0], info[1], info[2]); }
 
+    void ClearUndo() override { Editor.Undo->ClearUndo(); }
     void SaveUndoAudio(const String& name) override { Editor.Undo->SaveUndoAudio(name); }
     void BeginEdit(uint16_t flags) override { Editor.BeginEdit(flags); }
     void EndEdit() override { Editor.EndEdit(true); }
