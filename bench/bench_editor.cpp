@@ -35,8 +35,8 @@ class TEditorForm : public TForm {
 public:
     TMEnvEditor* Editor = nullptr;
     void Build() override {
-        SetClientSize(1200, 400);
-        Editor = Make<TMEnvEditor>(this, L"Editor", {0, 0, 1200, 400});
+        SetClientSize(1500, 700);
+        Editor = Make<TMEnvEditor>(this, L"Editor", {0, 0, 1500, 700});
         SetBufferRoot(Editor, true);
     }
 };

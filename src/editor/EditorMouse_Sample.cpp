@@ -222,6 +222,15 @@ void TEditorMouse::DragRegion(TShiftState shift, int x) {
 
 // ---- Tempo
 
+// What is drawn stays with the sound.
+static void ScaleLanes(TEditVol& lanes, double factor) {
+    if (factor == 1 || !lanes.HasMaps() || lanes.NeutralState(15) == 2) return;
+    for (int i = 0; i < TEditVol::NumMaps; i++) {
+        lanes.Map(i).ScaleTimes(factor);
+        lanes.Map(i).Prepare();
+    }
+}
+
 void TEditorMouse::SetSampleTempo(double tempo, int flags) {
     TWAVSample& sample = *Editor.Sample;
     if (!(flags & stAlways) && sample.IsLoop && sample.Tempo == tempo) return;
@@ -233,9 +242,11 @@ void TEditorMouse::SetSampleTempo(double tempo, int flags) {
 
     const TEditorEdit edit(Editor, MEUpdate_Format | MEUpdate_Selection);
     Editor.Markers->Clear();
+    const double oldLength = Editor.View->TotalTime;
     sample.Tempo = tempo;
     sample.IsLoop = true;
     Editor.View->UpdateTimeBase();
+    ScaleLanes(Editor.AmpMaps, Editor.View->TotalTime / oldLength);
     Editor.View->UpdateScrollRanges();
     if (flags & stSelectBar) {
         constexpr double bar = 4;
@@ -255,7 +266,7 @@ void TEditorMouse::BeginTempoTuning(int x, int y) {
     Editor.SetSnapDown(false);
     Editor.ViewPointsBtn->SetDownNotify(true, true);
     Editor.NotifyHost(TMEHostEvent::AutoScroll);
-    Editor.Undo->SaveUndo(L"tempo tuning", ufProperties);
+    Editor.Undo->SaveUndo(L"tempo tuning", ufProperties | ufLanes);
     const double tempo = Editor.Sample->Tempo > 0 ? Editor.Sample->Tempo : Editor.View->DefaultTempo;
     SetSampleTempo(tempo, 0);
     if (Editor.Sample->FindDownbeat() == NoRegion) {

@@ -8,6 +8,9 @@
 #include "vcl/ControlTypes.h"
 
 class TMEnvEditor;
+class TWinControl;
+
+bool IsMouseHeldBy(const TWinControl& control);
 
 class TEditorView : public TEditorAxes {
 public:
@@ -61,7 +64,6 @@ public:
 
     // ---- Scroll bars
     bool UsesTimeScroller = false, UsesLevelScroller = false;
-    bool IsScrollerHeld() const;
     void TimeScrollerChange(TObject*);
     void TimeScrollerRelease(TObject*);
     void LevelScrollerChange(TObject*);

@@ -25,7 +25,7 @@ void TEditorView::TimeScrollerChange(TObject*) {
     if (!SetTimeScale(Editor.TimeScroller->GetShownSelLength(), width)) return;
     const bool isZoomed = TimePerPixel != oldScale;
     if (isZoomed) {
-        if (IsScrollerHeld()) SetDraftSpectrum(true);
+        if (IsMouseHeldBy(*Editor.TimeScroller)) SetDraftSpectrum(true);
         UpdateGridSteps();
         Editor.TimeScroller->SetLineSize(width * TimePerPixel / 8);
         Editor.TimeScroller->SetPageSize(width * TimePerPixel / 2);
@@ -39,16 +39,19 @@ void TEditorView::TimeScrollerChange(TObject*) {
     if (isZoomed || ScrollOffset == oldOffset) return;
     const int64_t moved =
         std::clamp<int64_t>(oldOffset - ScrollOffset, -Editor.EnvVisual->Width(), Editor.EnvVisual->Width());
-    ScrollControlArea(&Editor, Editor.EnvVisual->BoundsRect(), int(moved), 0, Editor.OnPaintGrid ? sfInvalidate : sfKeepUpdates, Editor.EnvVisual);
+    ScrollControlArea(&Editor, Editor.EnvVisual->BoundsRect(), int(moved), 0,
+                      Editor.OnPaintGrid ? sfInvalidate : sfKeepUpdates, Editor.EnvVisual);
     if (Editor.Mouse->DragState != TuningTempo) Editor.Mouse->NudgeCursor();
 }
 
-// By its own surface, its handle or an arrow. Whoever took the mouse may be gone: its address alone counts.
-bool TEditorView::IsScrollerHeld() const {
+// By the control itself or one inside it. Whoever took the quick capture may be gone: its address alone counts.
+bool IsMouseHeldBy(const TWinControl& control) {
+    for (const TControl* holder = GetCaptureControl(); holder; holder = holder->Parent())
+        if (holder == &control) return true;
     if (!QuickCaptureControl) return false;
-    return QuickCaptureControl == Editor.TimeScroller ||
-           std::ranges::find(Editor.TimeScroller->GraphicControls(), QuickCaptureControl) !=
-               Editor.TimeScroller->GraphicControls().end();
+    return QuickCaptureControl == &control ||
+           std::ranges::find(control.GraphicControls(), QuickCaptureControl) != control.GraphicControls().end() ||
+           std::ranges::any_of(control.WinControls(), [](const TWinControl* each) { return IsMouseHeldBy(*each); });
 }
 
 void TEditorView::TimeScrollerRelease(TObject*) {

@@ -102,10 +102,10 @@ public:
     int EditMode = emEnvelope;
     uint8_t CurrentShape = esSingleCurve;  // these two: of new points
     float CurrentTension = 0;
-    bool Modified = false;                                        // since the sample was loaded or saved
-    void SetSample(TWAVSample* sample);                           // null before the owner frees it
-    void AttachSample(TWAVSample* sample);                        // the history stays
-    void SetEnvelope(TCustomMEnvelope* envelope);                 // starts a new history
+    bool Modified = false;                         // since the sample was loaded or saved
+    void SetSample(TWAVSample* sample);            // null before the owner frees it
+    void AttachSample(TWAVSample* sample);         // the history stays
+    void SetEnvelope(TCustomMEnvelope* envelope);  // starts a new history
     void AttachEnvelope(TCustomMEnvelope* envelope);
 
     // ---- Edits. Use TEditorEdit; edits nest, and each tells the owner twice.

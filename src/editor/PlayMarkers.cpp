@@ -91,7 +91,7 @@ void TPlayMarkers::Paint(const TPlayMarker& marker, TDIB& dib, TRect rect) {
 // ---- Following
 
 bool TPlayMarkers::CanFollow() const {
-    return Editor.Mouse->DragState < 0 && QuickCaptureControl != &Editor && !Editor.View->IsScrollerHeld();
+    return Editor.Mouse->DragState == NotDragging && !Editor.Mouse->PointDragging && !IsMouseHeldBy(Editor);
 }
 
 void TPlayMarkers::Follow(double position, bool follow) {

@@ -29,7 +29,7 @@ public:
     float TrailFactor = 0.5f;
     void ShowCursor(double position, TColor colour);
     void Follow(double position, bool centred);
-    bool CanFollow() const;  // not while the user holds the view
+    bool CanFollow() const;  // not while anything of the editor holds the mouse
 
     TRect GetRect(const TPlayMarker& marker) const;
     void Paint(const TPlayMarker& marker, TDIB& dib, TRect rect);  // rect: GetRect's, moved

@@ -10,7 +10,8 @@ class TUndoAudio {
 public:
     // All frames, to take the place of whatever the sample then has.
     TUndoAudio(TWAVSample& sample, const String& fileName);
-    // Frames First..First+Count-1, to take the place of the Replaced frames that stand there in a sample of SampleLength.
+    // Frames First..First+Count-1, to take the place of the Replaced frames that stand there in a sample of
+    // SampleLength.
     TUndoAudio(TWAVSample& sample, int first, int count, int replaced, int sampleLength, const String& fileName);
     // What has to be put into After to make it Before, which loses its frames. Can't fail.
     static std::unique_ptr<TUndoAudio> Difference(TWAVSample& before, const TWAVSample& after, const String& fileName);
@@ -20,7 +21,8 @@ public:
 
     // The frames of the sample that would be lost.
     std::unique_ptr<TUndoAudio> Opposite(TWAVSample& sample, const String& fileName) const;
-    // Reads what PutInto needs, and makes room for it. These two raise and leave the sample as it was; PutInto can't fail.
+    // Reads what PutInto needs, and makes room for it. These two raise and leave the sample as it was; PutInto can't
+    // fail.
     TFrameBuffer Prepare(TWAVSample& sample) const;
     void PutInto(TWAVSample& sample, TFrameBuffer frames) const;
 

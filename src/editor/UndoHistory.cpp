@@ -58,7 +58,7 @@ void TUndoHistory::StoreView(const String& name) {
 void TUndoHistory::KeepBounds() {
     int64_t size = 0;
     for (const auto& step : Steps) size += step->AudioSize();
-    while (size > MostBytes && Steps.size() > 1) {
+    while (size > MostBytes && Steps.size() > 2) {  // the first one can't be undone
         size -= Steps.front()->AudioSize();
         Steps.erase(Steps.begin());
     }
@@ -150,11 +150,11 @@ static void ShowProgress(const String& name, int done, int count) {
 
 void TUndoHistory::RestoreUndo(int index) {
     LastUndoName = L"Nothing to undo";
-    if (!Steps.empty()) {
+    const int target = std::clamp(index, 0, std::max(UndoCount() - 1, 0)), count = std::abs(target - FUndoPos);
+    if (count > 0) {
         const TWaitCursor wait;
         const TEditorEdit edit(Editor, MEUpdate_All);
         const TRedrawLock lock(&Editor);
-        const int target = std::clamp(index, 0, UndoCount() - 1), count = std::abs(target - FUndoPos);
         for (int done = 0; done < count; done++) {
             const bool isBack = target > FUndoPos;
             TUndoItem& step = *UndoItemAt(isBack ? FUndoPos : FUndoPos - 1);
@@ -163,7 +163,7 @@ void TUndoHistory::RestoreUndo(int index) {
             FUndoPos += isBack ? 1 : -1;
             LastUndoName = (step.Redo ? L"Undone " : L"Redone ") + step.Name;
         }
-        if (count > 0) LastUndoName = L"^^Level " + UndoLevelText() + L"^" + LastUndoName;
+        LastUndoName = L"^^Level " + UndoLevelText() + L"^" + LastUndoName;
     }
     Editor.SetStatusText(LastUndoName);
 }

@@ -84,6 +84,7 @@ private:
     void SetRecording(bool on);
     void FlushRecording();  // takes over what the audio thread has collected
     void ProcessRecordedImpulse();
+    void ShowRecorded();
     std::unique_ptr<TPreviewSource> MakePreviewSource();
     void StartPreview(bool play, bool fromEditor, bool resetSmoothing);
     void StopPreview();

@@ -53,7 +53,10 @@ void TTestPlug::FlushRecording() {
         if (Recorder.HasTriggered() || !Recording) recorded = Recorder.Exchange(std::exchange(SpareBuffer, {}));
     }
     try {
-        if (recorded.Length > 0) DeliverRecording(recorded);
+        if (recorded.Length > 0) {
+            DeliverRecording(recorded);
+            ShowRecorded();
+        }
     } catch (const Exception& error) {
         Recording = false;
         ShowError(error.Message());
@@ -75,12 +78,24 @@ void TTestPlug::FlushRecording() {
         WindowRecording = Recording;
         Window->SetRecording(WindowRecording);
         if (!WindowRecording) {
-            if (InsertPos >= 0) ProcessRecordedImpulse();
+            if (InsertPos >= 0) {
+                ProcessRecordedImpulse();
+                ShowRecorded();
+            }
             Window->SetStatusText({});
             RequestImpulseUpdate();  // what was asked for meanwhile had to wait
         }
     }
     Window->UpdateInfo();
+}
+
+// The latest ten seconds while it goes on, and all of it in the end.
+void TTestPlug::ShowRecorded() {
+    TSavedView view = Window->View();
+    const double length = Window->SamplesToTime(Impulse.Length);
+    view.ViewStart = Recording ? std::max(length - Window->SamplesToTime(Impulse.MsToFrames(10000)), 0.0) : 0;
+    view.ViewEnd = Recording ? length : -1;
+    Window->SetView(view);
 }
 
 void TTestPlug::DeliverRecording(const TInputRecorder::TBuffer& recorded) {

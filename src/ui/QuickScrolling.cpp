@@ -2,7 +2,8 @@
 #include "core/Rects.h"
 #include "ui/QuickControls.h"
 
-// What can be moved as one block: what is visible of the child, when that is a rectangle and no other window lies on it.
+// What can be moved as one block: what is visible of the child, when that is a rectangle and no other window lies on
+// it.
 static bool IsOneBlock(TWinControl* control, const TControl* child, TRect& rect) {
     const auto* canvas = QuickCanvasOf(control);
     if (!canvas || !canvas->PaintList.Valid) return true;

@@ -124,6 +124,7 @@ TSavedView TSynthWindow::View() const {
 }
 
 void TSynthWindow::SetView(const TSavedView& view) {
+    Editor.View->Refresh();
     Editor.SetSelection(view.SelStart, view.SelEnd);
     Editor.View->ZoomTo(view.ViewStart, view.ViewEnd);
     Editor.SetEnvDisplayLevel(view.EnvDisplayLevel);

@@ -251,6 +251,61 @@ TEST_F(EditorCommands, UndoTogglesAndTheHistoryKeepsTwentySteps) {
     EXPECT_EQ(undo.UndoCount(), 1);
 }
 
+TEST_F(EditorCommands, SelectingNeverCostsAChange) {
+    TUndoHistory& undo = *Editor.Undo;
+    const TSnapshot original(Editor);
+    Tool(2);
+    const TSnapshot reversed(Editor);
+    const auto select = [&] {
+        for (int i = 0; i < 25; i++) {
+            undo.SaveUndo(L"select", ufView);
+            Select(i, i + 100);
+        }
+    };
+    select();
+    EXPECT_EQ(undo.UndoCount(), 3) << "one step, whatever was selected";
+    undo.RestoreUndo(100);
+    EXPECT_TRUE(TSnapshot(Editor) == original);
+    select();
+    undo.RestoreUndo(0);
+    EXPECT_TRUE(TSnapshot(Editor) == reversed) << "what was undone can still be done again";
+    for (int i = 0; i < 18; i++) undo.SaveUndo(L"x", ufProperties);
+    select();
+    EXPECT_EQ(undo.UndoItemAt(undo.UndoCount() - 1)->Name, L"reverse");
+}
+
+TEST_F(EditorCommands, AStepHoldsWhatItsChangeReplaced) {
+    TUndoHistory& undo = *Editor.Undo;
+    constexpr int bytesPerFrame = 8;
+    Select(5000, 5999);
+    Tool(2);
+    EXPECT_EQ(undo.UndoItemAt(0)->AudioSize(), 1000 * bytesPerFrame);
+    Select(2000, 2999);
+    EditMenu(Delete);
+    EXPECT_LE(undo.UndoItemAt(0)->AudioSize(), 1000 * bytesPerFrame);
+    undo.Undo();
+    EXPECT_EQ(undo.UndoItemAt(0)->AudioSize(), 0) << "doing it again brings nothing";
+    undo.Undo();
+    undo.MostBytes = 5000 * bytesPerFrame;
+    Select(0, 3999);
+    Tool(2);
+    EXPECT_EQ(undo.UndoCount(), 2) << "the oldest ones have made room";
+}
+
+TEST_F(EditorCommands, AFailureIsTakenBackWithoutAHistory) {
+    Editor.NoAudioUndo = true;
+    Show(std::make_unique<TWAVSample>(1, sfInt16, 8388609, true));
+    Sample->SetSample(7, 0, 0.5f);
+    const TSnapshot original(Editor);
+    EXPECT_THROW(Editor.Undo->EditAudio(L"x", 0, MEUpdate_All,
+                                        [&] {
+                                            Sample->DeleteFrames(5, 10);
+                                            throw EOutOfMemory();
+                                        }),
+                 EOutOfMemory);
+    EXPECT_TRUE(TSnapshot(Editor) == original);
+}
+
 TEST_F(EditorCommands, TheEditMenuMovesFramesWhereTheUserExpects) {
     const auto frames = [](std::initializer_list<float> values) {
         auto sample = std::make_unique<TWAVSample>(1, sfFloat32, int(values.size()), false);

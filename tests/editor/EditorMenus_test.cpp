@@ -127,6 +127,24 @@ TEST_F(EditorMenus, ButtonsOpenTheirOwnPart) {
     EXPECT_EQ(Editor.SnapKind, 3);
 }
 
+TEST_F(EditorMenus, ARightClickOnUndoOpensTheHistory) {
+    Editor.Undo->SaveUndo(L"x", ufProperties);
+    const TMenuItem* first = nullptr;
+    int windows = 0;
+    const TPoint button = MiddleOf(Editor.UndoBtn);
+    const TModalScript script({[&] {
+                                  const TQuickPopupMenu* const menu = GetOpenQuickPopupMenu();
+                                  if (!menu) return;
+                                  first = menu->RootItems();
+                                  windows = int(menu->Windows().size());
+                              }},
+                              CloseQuickPopupMenu);
+    ClickAt(button.X, button.Y, TButton::Right);
+    for (int i = 0; i < 40; i++, Sleep(5)) Application->ProcessMessages();
+    EXPECT_EQ(first, Menus.UndoHistMenu);
+    EXPECT_EQ(windows, 1);
+}
+
 // MENU_PICTURES=PREFIX saves what each menu looks like.
 TEST_F(EditorMenus, Pictures) {
     const char* const prefix = getenv("MENU_PICTURES");

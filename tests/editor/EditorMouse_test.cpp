@@ -188,8 +188,14 @@ TEST_F(EditorMouse, TunesTheTempo) {
     BYTE keys[256] = {};
     keys[VK_SHIFT] = keys[VK_RSHIFT] = 0x80;
     SetKeyboardState(keys);
+    TVolMap& lane = Editor.AmpMaps.Map(1);
+    lane.ClearPoints();
+    for (const double time : {0.0, Editor.View->PixelToTime(x), Editor.View->TotalTime})
+        lane.AddPointAtTime(time, 1, 0);
+    lane.Prepare();
     const TPoint from = Screen(x, y);
     DragWith({ssShift}, from, {from.X + 60, from.Y});
+    EXPECT_NEAR(Editor.View->TimeToSamples(lane.PointTime(1)), frame, 1) << "lanes stay with the sound";
     keys[VK_SHIFT] = keys[VK_RSHIFT] = 0;
     SetKeyboardState(keys);
     EXPECT_NEAR(Sample->Tempo, 120 * (frame - 48000) / (frame + 60 * Editor.View->SamplesPerPixel - 48000), 0.5);
@@ -239,6 +245,58 @@ struct EditorMouse_Points : EditorMouse {
     }
     double Level() const { return Editor.View->LevelPerPixel; }
 };
+
+TEST_F(EditorMouse, TheRightShiftKeyMovesAnEndAlone) {
+    BYTE keys[256] = {};
+    keys[VK_SHIFT] = keys[VK_RSHIFT] = 0x80;
+    const TPoint from = HandleOf(1, true);
+    const TWAVRegion before = *Sample->GetRegion(1);
+    SetKeyboardState(keys);
+    DragWith({ssShift}, from, {from.X + 50, from.Y});
+    keys[VK_SHIFT] = keys[VK_RSHIFT] = 0;
+    SetKeyboardState(keys);
+    EXPECT_EQ(Sample->GetRegion(1)->SampleStart, before.SampleStart);
+    EXPECT_NEAR(Sample->GetRegion(1)->SampleEnd, before.SampleEnd + 50, 2);
+}
+
+TEST_F(EditorMouse, TheViewStaysWhileItIsHeld) {
+    Editor.View->ZoomTo(0, 2);
+    Editor.TimeScroller->StopSmoothing(true);
+    const TPoint handle = Editor.EditVolSel->ClientToScreen({30, 5});
+    for (const TPoint p : {At(1), handle}) {
+        MoveTo(p);
+        PressMouse();
+        Editor.Markers->Follow(10, true);
+        EXPECT_EQ(Editor.TimeScroller->Position(), 0);
+        ReleaseMouse();
+    }
+    Editor.Markers->Follow(10, true);
+    EXPECT_GT(Editor.TimeScroller->Position(), 0);
+}
+
+// Scrolled pixels are those that painting anew gives.
+TEST_F(EditorMouse, ScrollingLeavesTheSamePicture) {
+    Editor.View->ZoomTo(2, 6);
+    Editor.TimeScroller->StopSmoothing(true);
+    Pump();
+    const auto picture = [&] {
+        std::vector<TColor> pixels;
+        for (int x = 0; x < Editor.EnvVisual->Width(); x += 5)
+            for (int y = 3; y < Editor.EnvVisual->Height(); y += 17)
+                pixels.push_back(ScreenPixel(Screen(x, y).X, Screen(x, y).Y));
+        return pixels;
+    };
+    for (const int mode : {0, 1}) {
+        Editor.View->SetMode(mode);
+        Pump();
+        for (const double start : {2.3, 2.9, 2.7}) Editor.TimeScroller->ScrollTo(start, true, 0);
+        Pump();
+        const std::vector<TColor> scrolled = picture();
+        Editor.Repaint();
+        Pump();
+        EXPECT_EQ(scrolled, picture()) << mode;
+    }
+}
 
 TEST_F(EditorMouse_Points, AddsMovesBendsAndDeletes) {
     Click(At(0.25, 0.9), TButton::Right);

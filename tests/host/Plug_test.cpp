@@ -377,6 +377,23 @@ TEST(Plug, ThePreviewPlaysTheImpulseAndStartsOver) {
     }
 }
 
+TEST(Plug, TheHistoryBeginsWithWhatTheUserFinds) {
+    const auto host = MakeHost();
+    TPlugState state = StateOf(*host);
+    state.Flags.NoEmbed = false;
+    for (int turn = 0; turn < 2; turn++) {  // a new instance, then a project that was opened
+        const std::vector<uint8_t> found = StateOf(*host).Impulse;
+        host->Plug().HandleHostMessage(hmCommand, hcUndo, 1);
+        EXPECT_EQ(StateOf(*host).Impulse, found);
+        SaveFrames(Noise(3000, 8), L"project_ir.wav");
+        TFileStream file(L"project_ir.wav", fmOpenRead);
+        state.Impulse.resize(size_t(file.GetSize()));
+        file.ReadBuffer(state.Impulse.data(), state.Impulse.size());
+        state.ByReference = false;
+        SetState(*host, state);
+    }
+}
+
 TEST(Plug, SoundGoesOnWhileTheImpulseIsEdited) {
     SaveFrames(Noise(20 * 44100, 6), L"edited_ir.wav");
     const auto host = MakeHost();
