@@ -95,7 +95,7 @@ void TMEnvEditor::EndEdit(bool repaint) {
         if (flags & MEUpdate_Points) Envelopes->UpdateDecayWheel();
         if (flags & MEUpdate_Regions) View->UpdateDownbeat();
         SyncRegionLock();
-    } catch (...) {  // the owner's locks come first
+    } catch (...) {  // the owner hears of the end in any case
         Application->HandleException(this);
     }
     if (OnEndUpdate) OnEndUpdate(this, flags);

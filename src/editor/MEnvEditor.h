@@ -172,6 +172,9 @@ public:
     TMethod<void(TObject* sender, double value, int axis, String& text)> OnGetValueHint;
     TMethod<void(TObject* sender, double time, TColor& line, TColor& fill)> OnAdjustColumn;
     TMethod<intptr_t(TObject* sender, TMEHostEvent event, int index, intptr_t value)> OnDispatcher;
+    // A copy of the sample as it is now that nobody will change, if the owner has one: saves making it for an undo
+    // step.
+    TMethod<std::shared_ptr<const TWAVSample>(TObject* sender)> OnCopySample;
     TNotifyEvent OnPaintGrid, OnPaintGhosts;
     TMethod<void(TObject* sender, int point, int x, int y)> OnSelectPoint;
     intptr_t NotifyHost(TMEHostEvent event, int index = 0, intptr_t value = 0);

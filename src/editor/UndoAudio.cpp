@@ -67,26 +67,27 @@ static int CountEqual(const uint8_t* a, const uint8_t* b, int most, int bytesPer
     return count;
 }
 
-std::unique_ptr<TUndoAudio> TUndoAudio::Difference(TWAVSample& before, const TWAVSample& after,
+std::unique_ptr<TUndoAudio> TUndoAudio::Difference(std::shared_ptr<const TWAVSample> before, const TWAVSample& after,
                                                    const String& fileName) {
-    int first = 0, count = before.Length, replaced = Everything;
-    if (before.Channels == after.Channels && before.Format == after.Format && after.IsInMemory()) {
-        const int most = std::min(before.Length, after.Length);
+    int first = 0, count = before->Length, replaced = Everything;
+    if (before->Channels == after.Channels && before->Format == after.Format && after.IsInMemory()) {
+        const int most = std::min(before->Length, after.Length), bytesPerFrame = before->BytesPerFrame();
+        int behind = 0;
         if (most > 0) {
-            first = CountEqual(before.FramePtr(0), after.FramePtr(0), most, before.BytesPerFrame(), 1);
-            const int same = CountEqual(before.FramePtr(before.Length), after.FramePtr(after.Length), most - first,
-                                        before.BytesPerFrame(), -1);
-            count = before.Length - first - same;
-            replaced = after.Length - first - same;
-        } else {
-            replaced = after.Length;
+            first = CountEqual(before->FramePtr(0), after.FramePtr(0), most, bytesPerFrame, 1);
+            behind = CountEqual(before->FramePtr(before->Length), after.FramePtr(after.Length), most - first,
+                                bytesPerFrame, -1);
         }
+        count = before->Length - first - behind;
+        replaced = after.Length - first - behind;
     }
     try {
-        return std::make_unique<TUndoAudio>(before, first, count, replaced, after.Length, fileName);
-    } catch (const std::exception&) {  // then all of them stay where they are
-        std::unique_ptr<TUndoAudio> all(new TUndoAudio(before, 0, before.Length, Everything, 0));
-        all->Frames = std::move(before.Data);
+        // Writing frames alone changes nothing in the sample.
+        return std::make_unique<TUndoAudio>(const_cast<TWAVSample&>(*before), first, count, replaced, after.Length,
+                                            fileName);
+    } catch (const std::exception&) {
+        std::unique_ptr<TUndoAudio> all(new TUndoAudio(*before, 0, before->Length, Everything, 0));
+        all->Whole = std::move(before);
         return all;
     }
 }
@@ -102,7 +103,7 @@ TFrameBuffer TUndoAudio::Prepare(TWAVSample& sample) const {
     TFrameBuffer frames;
     if (!frames.Resize(size_t(Size()))) throw EOutOfMemory();
     if (FileName.empty()) {
-        if (Count > 0) std::memcpy(frames.Get(), Frames.Get(), size_t(Size()));
+        if (Count > 0) std::memcpy(frames.Get(), Whole ? Whole->FramePtr(0) : Frames.Get(), size_t(Size()));
     } else {
         TFileStream file(FileName, fmOpenRead | fmShareDenyWrite);
         file.SetPosition(DataStart);

@@ -13,8 +13,9 @@ public:
     // Frames First..First+Count-1, to take the place of the Replaced frames that stand there in a sample of
     // SampleLength.
     TUndoAudio(TWAVSample& sample, int first, int count, int replaced, int sampleLength, const String& fileName);
-    // What has to be put into After to make it Before, which loses its frames. Can't fail.
-    static std::unique_ptr<TUndoAudio> Difference(TWAVSample& before, const TWAVSample& after, const String& fileName);
+    // What has to be put into After to make it Before. Without room for that it keeps Before itself.
+    static std::unique_ptr<TUndoAudio> Difference(std::shared_ptr<const TWAVSample> before, const TWAVSample& after,
+                                                  const String& fileName);
     TUndoAudio(const TUndoAudio&) = delete;
     TUndoAudio& operator=(const TUndoAudio&) = delete;
     ~TUndoAudio();
@@ -40,4 +41,5 @@ private:
     bool DiskIsFull = false;
     int64_t DataStart = 0;
     TFrameBuffer Frames;
+    std::shared_ptr<const TWAVSample> Whole;  // holds the frames instead
 };

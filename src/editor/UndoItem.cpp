@@ -3,6 +3,8 @@
 #include <windows.h>
 
 #include <algorithm>
+#include <cstring>
+#include <tuple>
 #include <utility>
 
 #include "controls/scrolling/QuickScroller.h"
@@ -16,6 +18,24 @@ static String TimeOfDay() {
     return text;
 }
 
+// Null without the memory for it.
+static std::shared_ptr<const TWAVSample> CopyOf(TMEnvEditor& editor) {
+    TWAVSample& sample = *editor.Sample;
+    if (!sample.EnsureInMemory()) return nullptr;
+    const auto isSame = [&](const TWAVSample& copy) {
+        return copy.IsInMemory() && copy.Length == sample.Length && copy.Channels == sample.Channels &&
+               copy.Format == sample.Format &&
+               (copy.IsEmpty() || !std::memcmp(copy.FramePtr(0), sample.FramePtr(0), size_t(sample.DataSize())));
+    };
+    try {
+        if (editor.OnCopySample)
+            if (auto copy = editor.OnCopySample(&editor); copy && isSame(*copy)) return copy;
+        return std::make_shared<const TWAVSample>(sample, true);
+    } catch (const std::exception&) {
+        return nullptr;
+    }
+}
+
 TUndoItem::TUndoItem(TMEnvEditor& editor, const String& name, int flags, const String& tempFolder, bool open)
     : Name(name),
       Flags(flags & ufEnvelope && editor.Sample ? (flags & ~ufEnvelope) | ufLanes : flags),
@@ -25,19 +45,13 @@ TUndoItem::TUndoItem(TMEnvEditor& editor, const String& name, int flags, const S
       Held(PresentState()) {
     if (!(Flags & ufAudio) || !Editor.Sample) return;
     TWAVSample& sample = *Editor.Sample;
-    if (open && sample.EnsureInMemory()) {
-        Held.Sample->Assign(sample, spData);
-        IsOpen = Held.Sample->Length == sample.Length;
-        if (IsOpen) return;
-        Held.Sample->DetachData();
-    }
-    Held.Audio = std::make_unique<TUndoAudio>(sample, AudioFile(false));
+    if (open) Before = CopyOf(editor);
+    if (!Before) Held.Audio = std::make_unique<TUndoAudio>(sample, AudioFile(false));
 }
 
 void TUndoItem::Close() {
-    if (!Editor.Sample || !std::exchange(IsOpen, false)) return;
-    Held.Audio = TUndoAudio::Difference(*Held.Sample, *Editor.Sample, AudioFile(false));
-    Held.Sample->DetachData();
+    if (Before && Editor.Sample)
+        Held.Audio = TUndoAudio::Difference(std::move(Before), *Editor.Sample, AudioFile(false));
 }
 
 // All but the audio.
@@ -75,6 +89,15 @@ static void TakeProperties(TWAVSample& sample, TWAVSample& source, bool withRate
     sample.Assign(source, spLoopFlags | spTempo | spTuning | spFlags | spViewFlags);
 }
 
+static void PutBack(TWAVSample& sample, const TWAVSample& before) {
+    sample.CloseMapping();
+    sample.SetFormat(before.Channels, before.Format);
+    sample.Length = before.Length;
+    if (!before.IsEmpty()) std::memcpy(sample.FramePtr(0), before.FramePtr(0), size_t(before.DataSize()));
+    std::ignore = sample.Data.Resize(size_t(sample.DataSize()));
+    sample.Changed(false);
+}
+
 void TUndoItem::Swap() {
     Close();
     TState present = PresentState();
@@ -90,6 +113,8 @@ void TUndoItem::Restore(TState* present) {
     if (Held.Sample && !Editor.Sample) throw Exception(L"The sample of this step isn't there any more");
     TFrameBuffer frames;
     if (Held.Audio) frames = Held.Audio->Prepare(*Editor.Sample);
+    if (Before && !Editor.Sample->Data.Resize(size_t(std::max(Before->DataSize(), Editor.Sample->DataSize()))))
+        throw EOutOfMemory();
     try {
         if (Held.Lanes && Editor.AmpMaps.HasMaps()) Editor.AmpMaps.Assign(*Held.Lanes);
         if (Held.Envelope && Editor.Envelope) Editor.Envelope->Assign(*Held.Envelope);
@@ -97,7 +122,7 @@ void TUndoItem::Restore(TState* present) {
         if (present && present->Lanes) Editor.AmpMaps.Assign(*present->Lanes);
         throw;
     }
-    if (IsOpen) Editor.Sample->Assign(std::move(*Held.Sample), spTakeData);
+    if (Before) PutBack(*Editor.Sample, *Before);
     if (Held.Audio) Held.Audio->PutInto(*Editor.Sample, std::move(frames));
     if (Held.Sample) TakeProperties(*Editor.Sample, *Held.Sample, Flags & ufAudio);
     const TState shown = std::exchange(Held, present ? std::move(*present) : TState());

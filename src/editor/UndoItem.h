@@ -5,8 +5,8 @@
 // audio it holds what the change replaced (UndoAudio.h), of everything else all that its flags name. Making a step and
 // Swap either succeed or raise and leave everything as it was.
 //
-// A step may stay open during a change: it then holds a copy of the whole sample, which TakeBack can put back without
-// needing anything. Close keeps the difference.
+// A step may stay open during a change: it then holds a copy of the whole sample, the owner's if there is one. Close
+// keeps the difference.
 #include <memory>
 
 #include "editor/UndoAudio.h"
@@ -51,7 +51,7 @@ private:
     struct TState {
         std::unique_ptr<TCustomMEnvelope> Envelope;
         std::unique_ptr<TEditVol> Lanes;
-        std::unique_ptr<TWAVSample> Sample;  // without frames, unless the step is open
+        std::unique_ptr<TWAVSample> Sample;  // without frames
         std::unique_ptr<TUndoAudio> Audio;
         double SelStart = -1, SelEnd = -1;
         double TimeStart = 0, TimeEnd = 0, LevelStart = 0, LevelEnd = 0;
@@ -65,5 +65,5 @@ private:
     TMEnvEditor& Editor;
     const String FileBase;  // of the audio files
     TState Held;
-    bool IsOpen = false;
+    std::shared_ptr<const TWAVSample> Before;  // while it is open: the whole sample
 };

@@ -42,6 +42,7 @@ public:
     // ---- What the window's editors show and change. The impulse and its envelopes change only between Begin and End,
     // which nest; the new state sounds after the outermost End. The flags are TEditFlags.
     virtual TWAVSample& GetImpulse() = 0;
+    virtual std::shared_ptr<const TWAVSample> CopyImpulse() = 0;  // shared; null within an edit
     virtual void BeginImpulseEdit() = 0;
     virtual void EndImpulseEdit(uint16_t flags) = 0;
     virtual TMMap& GetEQMap() = 0;

@@ -39,6 +39,7 @@ private:
     IPreview& GetPreview() override { return *this; }
     TReverbStatus GetStatus() override;
     TWAVSample& GetImpulse() override { return Impulse; }
+    std::shared_ptr<const TWAVSample> CopyImpulse() override { return EditDepth > 0 ? nullptr : TakeSnapshot(); }
     void BeginImpulseEdit() override;
     void EndImpulseEdit(uint16_t flags) override;
     TMMap& GetEQMap() override { return EQMap; }

@@ -151,6 +151,7 @@ private:
     void SynthPanelMouseWheel(TObject* sender, TShiftState shift, int wheelDelta, TPoint pos, bool& handled);
 
     // ---- The editors
+    std::shared_ptr<const TWAVSample> EditorCopySample(TObject*) { return Reverb.CopyImpulse(); }
     void EditorBeginUpdate(TObject*, TMEUpdate) { Reverb.BeginImpulseEdit(); }
     void EditorEndUpdate(TObject*, TMEUpdate flags);
     void EditorShowHint(TObject*, const String& text) { Reverb.GetHost().ShowProgress(text); }

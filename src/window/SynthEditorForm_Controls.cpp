@@ -310,6 +310,7 @@ void TSynthEditorForm::BuildEditors() {
     WAVEditor->TimeScroller->SetHeight(33);
     WAVEditor->ViewGradient = true;
     WAVEditor->Look->ShowLoadHint = true;
+    WAVEditor->OnCopySample = Bind<&TSynthEditorForm::EditorCopySample>(this);
     WAVEditor->OnBeginUpdate = Bind<&TSynthEditorForm::EditorBeginUpdate>(this);
     WAVEditor->OnEndUpdate = Bind<&TSynthEditorForm::EditorEndUpdate>(this);
     WAVEditor->OnShowHint = Bind<&TSynthEditorForm::EditorShowHint>(this);

@@ -338,6 +338,8 @@ TEST(Plug, AClickSentWhileRecordingYieldsTheRoom) {
     const TFrames room = Noise(24000, 6, 0.0003);
     sound[2 * 20000] = sound[2 * 20000 + 1] = 0.9f;
     for (size_t i = 0; i < room.size(); ++i) sound[2 * 22000 + i] = room[i] * 0.4f;
+    SaveFrames(Noise(4800, 1), L"short_ir.wav", 48000);
+    ASSERT_TRUE(host->LoadImpulse(ExpandFileName(L"short_ir.wav")));
     host->Plug().HandleHostMessage(hmCommand, hcRecord, 1);
     TFrames output(1024);
     for (size_t done = 0; done + 512 <= sound.size() / 2; done += 512) {
@@ -353,6 +355,8 @@ TEST(Plug, AClickSentWhileRecordingYieldsTheRoom) {
     ASSERT_EQ(LoadWAVFromMemory(recorded, state.Impulse), 0);
     EXPECT_EQ(recorded.SampleRate, 48000);
     EXPECT_NEAR(recorded.Length, 24000, 10);
+    EXPECT_EQ(state.View.ViewStart, 0);
+    EXPECT_NEAR(state.View.ViewEnd, 1, 0.01) << "all of it is shown, in half seconds";
     // The pause became the pre-delay, the level the wet knob.
     EXPECT_NEAR((std::pow(7, state.Knobs[1] / 1000.0) - 1) * 1000 / 12, (2000.0 - 1) / 48, 0.3);
     EXPECT_EQ(state.Params[0], 1000);
