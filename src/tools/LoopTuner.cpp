@@ -142,11 +142,23 @@ void TLoopTuner::PutBack() {
 
 void TLoopTuner::Show() {
     if (NeedsExchange && !IsExchanged) ExchangeData();
+    FirstChanged = Shown.Frames.empty() ? Next.First : std::min(Shown.First, Next.First);
     PutBack();
     std::ranges::copy(Next.Frames, Sample.FloatPtr(LoopStart + Next.First));
     Sample.SetLoop(LoopStart + Next.Start, LoopEnd);
     std::swap(Shown, Next);
-    Sample.Changed(false);
+}
+
+void TLoopTuner::RefreshOverview() {
+    for (TWAVMipMap& level : Sample.MipMaps) {
+        const int size = level.BlockSize, end = std::min(LoopEnd / size + 1, int(level.Minimums.size()));
+        for (int i = (LoopStart + FirstChanged) / size; i < end; ++i) {
+            TMinMax pair;
+            Sample.GetBlockMinMax(i * size, size, level.ChannelMode, pair);
+            level.Minimums[size_t(i)] = pair.Min;
+            level.Maximums[size_t(i)] = pair.Max;
+        }
+    }
 }
 
 void TLoopTuner::Restore() {

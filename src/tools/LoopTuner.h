@@ -35,8 +35,9 @@ public:
     TLoopTuner(TWAVSample& sample, int loopStart, int loopEnd);  // raises EOutOfMemory
 
     void Tune(const TLoopTuning& tuning) { TuneLoop(Original, Sample.Channels, RootPeriod, tuning, Next); }
-    void Show();     // the sample becomes one of floats
-    void Restore();  // everything as it was
+    void Show();             // the sample becomes one of floats
+    void RefreshOverview();  // after Show and outside of the lock: the waveform's, only where it has changed
+    void Restore();          // everything as it was
 
 private:
     void PutBack();
@@ -48,6 +49,7 @@ private:
     const double RootPeriod;
     std::vector<float> Original;  // the loop's frames
     TTunedLoop Shown, Next;
+    int FirstChanged = 0;  // by the last Show, counted from the loop's start
     // For samples of integers, or in a file: all their frames as floats. While these are shown, the sample's own.
     TWAVSample Other;
     const bool NeedsExchange;

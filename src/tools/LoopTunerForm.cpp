@@ -91,6 +91,7 @@ void TMELoopToolForm::Update(bool change, bool withUndo) {
         Tuner = std::make_unique<TLoopTuner>(*Editor->Sample, LoopStart, LoopEnd);
         Tuner->Tune(Settings());
         Tuner->Show();
+        Tuner->RefreshOverview();
         SelectLoop();
         Editor->View->Refresh();
     });
@@ -105,6 +106,7 @@ void TMELoopToolForm::ShowTuned() {
         Tuner->Show();
         SelectLoop();
     }
+    Tuner->RefreshOverview();
     Editor->View->Refresh();
 }
 

@@ -106,6 +106,8 @@ TEST(LoopTuner, TryingLeavesNoTrace) {
                       .BlurTension = value(-10, 10) / 10.0};
             tuner.Tune(tuning);
             tuner.Show();
+            tuner.RefreshOverview();
+            sample.GetMipMap(96, 1);
         }
         TWAVSample direct(original, true);
         TLoopTuner once(direct, 2000, 28000);
@@ -113,6 +115,8 @@ TEST(LoopTuner, TryingLeavesNoTrace) {
         once.Show();
         EXPECT_EQ(BytesOf(sample), BytesOf(direct));
         EXPECT_EQ(sample.Loop, direct.Loop);
+        EXPECT_EQ(sample.GetMipMap(96, 1)->Minimums, direct.GetMipMap(96, 1)->Minimums);
+        EXPECT_EQ(sample.GetMipMap(96, 1)->Maximums, direct.GetMipMap(96, 1)->Maximums);
         tuner.Restore();
         EXPECT_EQ(sample.Format, format);
         EXPECT_EQ(BytesOf(sample), before);
