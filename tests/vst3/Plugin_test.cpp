@@ -372,6 +372,20 @@ TEST_F(VST3Plugin, ChangesAreInTheStateAtOnce) {
     }
 }
 
+TEST_F(VST3Plugin, ChangesAreInAForeignStateAtOnce) {
+    constexpr int low = 3;
+    TPluginCreateInfo info;
+    SetFixedText(info.FileName, SharedFolder::Beside(L"..\\..\\foreign\\3BandEQ.vst3"));
+    if (!DirectoryExists(GetFixedText(info.FileName))) GTEST_SKIP();
+    Plugin = std::make_unique<TVST3Plugin>(&Host, &info, TPluginSettings());
+    ASSERT_EQ(Plugin->GetParamName(low), L"Low");
+    Plugin->SetParamValue(low, 0.75f, false);
+    TMemoryStream saved(SavedState(*Plugin));
+    Plugin->SetParamValue(low, 0.1f, false);
+    Plugin->SaveRestoreState(saved, false);
+    EXPECT_NEAR(Plugin->GetParamValue(low), 0.75f, 1e-3);
+}
+
 TEST_F(VST3Plugin, NoPartOfADamagedStateReachesThePlugin) {
     Load().SetActive(true);
     const std::vector<uint8_t> saved = SavedState(*Plugin);

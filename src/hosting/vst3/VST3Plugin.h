@@ -132,8 +132,8 @@ private:
     void FillContext(vst3::ProcessContext& context);
     void FillBusBuffers(const float* const* inputs, float* const* outputs);
     bool ProcessBlock(const float* const* inputs, float* const* outputs, int frames);
-    uint32_t RunProcessor(int frames);  // the fault, or 0
-    void DeliverChanges();              // now, so that they belong to the state or are replaced by a new one
+    void DeliverChanges();  // those of parameters, so that the state has them
+    void ForgetChanges();   // a new state replaces them
 
     THostRef<TVST3HostInstance> HostInstance;
     THostRef<TVST3ComponentHandler> ComponentHandler;
@@ -188,7 +188,7 @@ private:
     std::atomic<uint32_t> ProcessFault = 0;
     bool WasFaultShown = false;
     std::atomic<int64_t> SongPosition = 0;  // at the last block
-    int64_t FramesProcessed = 0;
+    std::atomic<int64_t> FramesProcessed = 0;
     uint64_t StartTime = 0;  // in milliseconds
     std::atomic<int> PitchBendRange = 2;
 

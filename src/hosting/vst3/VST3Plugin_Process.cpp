@@ -27,13 +27,6 @@ bool TVST3Plugin::ProcessBlock(const float* const* inputs, float* const* outputs
         const std::lock_guard lock(EventSection);
         InputEvents->Swap(*ComingEvents);
     }
-    ProcessFault = RunProcessor(frames);
-    FramesProcessed += frames;
-    return !ProcessFault;
-}
-
-// Without frames it only takes the changes, and gets no buffers.
-uint32_t TVST3Plugin::RunProcessor(int frames) {
     ProcessContext context{};
     FillContext(context);
     SwapParameterChanges();
@@ -42,37 +35,59 @@ uint32_t TVST3Plugin::RunProcessor(int frames) {
     ProcessData data = {IsOffline() ? ProcessOffline : ProcessRealtime,
                         Sample32,
                         frames,
-                        frames ? int32_t(InputBuffers.size()) : 0,
-                        frames ? int32_t(OutputBuffers.size()) : 0,
-                        frames ? InputBuffers.data() : nullptr,
-                        frames ? OutputBuffers.data() : nullptr,
+                        int32_t(InputBuffers.size()),
+                        int32_t(OutputBuffers.size()),
+                        InputBuffers.data(),
+                        OutputBuffers.data(),
                         &InputChanges.ReadList(),
                         &OutputChanges.ReadList(),
                         InputEvents.get(),
                         OutputEvents.get(),
                         &context};
     ProcessingThread = GetCurrentThreadId();
-    const uint32_t fault = CallPlugin([&] { Processor->process(&data); });
+    ProcessFault = CallPlugin([&] { Processor->process(&data); });
     ProcessingThread = 0;
     InputChanges.ReadList().Clear();
     InputEvents->Clear();
     ForwardOutputParameterChanges();
-    return fault;
+    FramesProcessed += frames;
+    return !ProcessFault;
 }
 
-// Nobody may have played anything since.
+// The next block carries them. When none comes, nobody hears a short one of silence.
 void TVST3Plugin::DeliverChanges() {
+    constexpr uint64_t patience = 100;  // ms
+    constexpr int frames = 16;
     const auto isWaiting = [&] {
         const std::lock_guard lock(InputChanges.Section);
         return InputChanges.WriteList().getParameterCount() > 0;
     };
-    if (Processor && !ProcessFault && isWaiting()) {
+    if (!Processor || ProcessFault) return;
+    const int64_t played = FramesProcessed;
+    for (const uint64_t start = GetTickCount64(); Active && isWaiting() && GetTickCount64() - start < patience;)
+        Sleep(1);
+    if (isWaiting() && FramesProcessed == played) {
         const TSetUp setUp(*this);
-        if (!Active) SetProcessingState(true);
-        RunProcessor(0);
-        if (!Active) SetProcessingState(false);
+        int channels = 0;
+        for (const auto* buses : {&InputBusInfos, &OutputBusInfos})
+            for (const TPluginBusInfo& bus : *buses) channels += bus.Channels;
+        std::vector<float> silence(size_t(channels) * frames);
+        std::vector<float*> buffers;
+        for (int i = 0; i < channels; ++i) buffers.push_back(&silence[size_t(i) * frames]);
+        const bool wasActive = Active;
+        if (!wasActive) SetActive(true);
+        ProcessBlock(buffers.data(), buffers.data() + channels - OutputChannels, std::min(frames, Settings.BlockSize));
+        if (!wasActive) SetActive(false);
     }
     ApplyPendingParameters();
+}
+
+void TVST3Plugin::ForgetChanges() {
+    for (TChangePair* const pair : {&InputChanges, &OutputChanges}) {
+        const std::lock_guard lock(pair->Section);
+        pair->WriteList().Clear();
+    }
+    Parameters.TakePending();
 }
 
 void TVST3Plugin::FillBusBuffers(const float* const* inputs, float* const* outputs) {

@@ -29,6 +29,7 @@ bool TVST3Plugin::GetPartState(TPart& part, TVST3BStream& state) {
 
 // The controller follows the component.
 bool TVST3Plugin::SetComponentState(TVST3BStream& state, bool& wasTold) {
+    ForgetChanges();
     state.Rewind();
     uint32_t fault = CallPlugin([&] { Component->setState(&state); });
     if (!fault && Controller && !SingleComponent) {
@@ -49,7 +50,6 @@ bool TVST3Plugin::SetControllerState(TVST3BStream& state, bool& wasTold) {
 // ---- In a project
 void TVST3Plugin::SaveRestoreState(TStream& stream, bool save) {
     if (!Component) return;
-    DeliverChanges();
     if (save)
         SaveState(stream);
     else
@@ -57,6 +57,7 @@ void TVST3Plugin::SaveRestoreState(TStream& stream, bool save) {
 }
 
 void TVST3Plugin::SaveState(TStream& stream) {
+    DeliverChanges();
     TChunkStream chunks(stream);
     stream.WriteValue(StateVersion);
     const uint8_t options[64] = {uint8_t(GetOption(KeptOption))};
@@ -120,7 +121,6 @@ void TVST3Plugin::StoreState() {
 
 void TVST3Plugin::RestoreState() {
     if (!Component) return;
-    DeliverChanges();
     bool wasTold = false;
     if (StoredComponent) SetComponentState(*StoredComponent, wasTold);
     if (StoredController && StoredController->Data.GetSize() && Controller)

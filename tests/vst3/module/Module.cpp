@@ -342,8 +342,6 @@ public:
             data->InputEvents->getEvent(i, &report.Events[report.EventCount++]);
         for (int i = 0; i < data->InputCount && i < 2; ++i) report.InputSilence[i] = data->Inputs[i].SilenceFlags;
         ReadPoints(*data->InputChanges);
-        for (int i = 0; i < report.PointCount && !data->Frames; ++i)
-            if (report.Points[i].Id == GainParam) Gain = report.Points[i].Value;
         if (!data->InputCount || !data->OutputCount) return ResultOk;
         const AudioBusBuffers &in = data->Inputs[0], &out = data->Outputs[0];
         int point = 0;
