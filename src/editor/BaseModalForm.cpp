@@ -24,8 +24,24 @@ void TMEBaseModalForm::Build() {
     OnAlignPosition = Bind<&TMEBaseModalForm::AlignBottomRow>(this);
 }
 
+// Accept has to be in reach also when all panels are open.
+void TMEBaseModalForm::ScaleToScreen() {
+    constexpr int bottomRow = 24, borders = 16;
+    int height = bottomRow + borders;
+    for (int i = 0; i < ControlCount(); i++)
+        if (const TControl& control = *Controls(i); control.Align() == alTop) height += control.Height();
+    const int room = Screen->WorkAreaRect().Height();
+    int ppi = PopupMetrics.PPI;
+    while (ppi > 96 && MulDiv(height, ppi, 96) > room) ppi -= ppi > 192 ? 48 : 24;  // its steps
+    if (ppi == PopupMetrics.PPI) return ApplyPopupDispMetrics(this);
+    SmallerMetrics.SetPPI(ppi, PopupMetrics.TruePPI);
+    SetControlDispMetrics(this, SmallerMetrics);
+    const TPaintListLock lock(this);
+    ScaleBy(SmallerMetrics.PPI, 96);
+}
+
 void TMEBaseModalForm::FormCreate(TObject*) {
-    ApplyPopupDispMetrics(this);
+    ScaleToScreen();
     ApplyBorderPreset(3);
 }
 
@@ -112,6 +128,9 @@ void TMEBaseModalForm::FitHeight() {
     SetResizable();
     SetInnerBounds(KeepPlace, KeepPlace, now.Width, height);
     FixSizeToCurrent();
+    // A panel that opens at the bottom of the screen doesn't push the buttons out of it.
+    const TRect screen = Screen->MonitorFromRect({Left(), Top(), Left() + Width(), Top() + Height()}).WorkareaRect;
+    if (height > now.Height && Top() + Height() > screen.Bottom) SetTop(std::max(screen.Bottom - Height(), screen.Top));
     IsFitting = false;
 }
 

@@ -50,9 +50,11 @@ protected:
 
 private:
     void FitHeight();
+    void ScaleToScreen();
     void FormCreate(TObject*);
     void FormContextPopup(TObject*, TPoint, bool& handled) { handled = true; }
     void AlignBottomRow(TWinControl*, TControl* control, int& left, int& top, int& width, int& height, TRect& alignRect,
                         TAlignInfo info);
     bool IsFitting = false;
+    TDispMetrics SmallerMetrics;  // where the usual ones would make it higher than the screen
 };

@@ -15,7 +15,6 @@ TVectorPanel* MakeToolPanel(TMEBaseModalForm* form, const wchar_t* name, const w
     panel->SetAlignWithMargins(true);
     panel->SetMargins({1, 0, 1, *caption ? 1 : 0});
     panel->SetStyle(psSober);
-    panel->ScrollOptions += sbFullCaption;
     panel->SetCaption(caption);
     panel->QuickFont().SetName(L"P_Normal");
     panel->QuickFont().SetColor(ToolTextColor);

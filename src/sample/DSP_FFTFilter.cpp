@@ -3,12 +3,16 @@
 #include <windows.h>
 
 #include <algorithm>
+#include <array>
+#include <climits>
 #include <cmath>
 #include <complex>
+#include <numbers>
 #include <numeric>
 
 #include "core/AllTools.h"
 #include "core/WinTools.h"
+#include "dsp/DSP_FFT.h"
 #include "dsp/SoundProcs.h"
 
 static constexpr int ResampleQuality = 9;
@@ -182,6 +186,54 @@ static int BlockOrder(int impulseLength, int64_t count) {
 }
 
 // Overlap-save: of each block of the convolution, the first frames are wrapped around and thrown away.
+class TFFTFilter::TBlocks {
+public:
+    TBlocks(const TWAVSample& target, const TWAVSample& impulse, int64_t frames)
+        : Target(target),
+          Impulse(impulse),
+          Size(1 << BlockOrder(impulse.Length, frames)),
+          Step(Size - impulse.Length + 1) {
+        if (!FFT.Init(CeilLog2(int64_t(Size)), ippAlgHintAccurate, IPP_FFT_DIV_INV_BY_N)) throw EOutOfMemory();
+        Response.resize(size_t(Size) * size_t(impulse.Channels));
+        Input.resize(size_t(Size) * size_t(target.Channels));
+        Spectrum.resize(size_t(Size));
+        impulse.ReadChannels({ResponseOf(0), ResponseOf(1)}, 0, Size - 1);
+        for (int c = 0; c < impulse.Channels; ++c) FFT.Forward(ResponseOf(c), ResponseOf(c));
+    }
+
+    // Step wet frames for each channel, from Size frames of the target at Pos. Only Heard is not silent.
+    std::array<const void*, 2> Filter(int64_t pos, int64_t heardFirst, int64_t heardLast) {
+        const int channels = Target.Channels;
+        Target.ReadChannels({InputOf(0), InputOf(channels - 1)}, int(pos), int(pos + Size - 1));
+        const int64_t before = std::clamp<int64_t>(heardFirst - pos, 0, Size),
+                      inside = std::clamp<int64_t>(heardLast - pos + 1, 0, Size);
+        for (int c = 0; c < channels; ++c) {
+            float* const x = InputOf(c);
+            std::fill(x, x + before, 0.0f);
+            std::fill(x + inside, x + Size, 0.0f);
+            FFT.Forward(x, Spectrum.data());
+            ippsMulPack_32f(Spectrum.data(), ResponseOf(c), x, Size);
+            FFT.Inverse(x, x);
+        }
+        return {InputOf(0) + Impulse.Length - 1, InputOf(channels - 1) + Impulse.Length - 1};
+    }
+
+private:
+    float* InputOf(int channel) { return Input.data() + size_t(channel) * size_t(Size); }
+    float* ResponseOf(int channel) {
+        return Response.data() + size_t(std::min(channel, Impulse.Channels - 1)) * size_t(Size);
+    }
+
+    const TWAVSample &Target, &Impulse;
+    TFFT<float> FFT;
+    std::vector<float> Response, Input, Spectrum;
+
+public:
+    const int Size, Step;
+};
+
+constexpr int64_t Everywhere = int64_t(1) << 40;
+
 float TFFTFilter::Filter(int& first, int& last, const TFilterSettings& settings) {
     Wet.FreeData(true);
     Settings = settings;
@@ -191,37 +243,16 @@ float TFFTFilter::Filter(int& first, int& last, const TFilterSettings& settings)
     ShowCaption(L"Filtering...");
     const int64_t start = int64_t(first) - Latency,
                   end = int64_t(last) - (settings.AddTail ? std::min(Latency, 0) : Latency);
-    const int length = Impulse.Length, order = BlockOrder(length, end - start + 1);
-    if (!FFT.Init(order, ippAlgHintAccurate, IPP_FFT_DIV_INV_BY_N)) throw EOutOfMemory();
-    const int size = 1 << order, step = size - length + 1;
-    const size_t channels = Target->Channels;
-
-    std::vector<float> response(size_t(size) * Impulse.Channels), input(size_t(size) * channels),
-        spectrum(static_cast<size_t>(size));
-    const auto inputOf = [&](size_t channel) { return input.data() + channel * size_t(size); };
-    const auto responseOf = [&](size_t channel) {
-        return response.data() + std::min<size_t>(channel, Impulse.Channels - 1) * size_t(size);
-    };
-    Impulse.ReadChannels({responseOf(0), responseOf(1)}, 0, size - 1);
-    for (int c = 0; c < Impulse.Channels; ++c) FFT.Forward(responseOf(size_t(c)), responseOf(size_t(c)));
-
+    TBlocks blocks(*Target, Impulse, end - start + 1);
+    const int step = blocks.Step;
     Wet.SetFormat(Target->Channels, sfFloat32);
     if (!Wet.Allocate((end - start + step) / step * step, false)) throw EOutOfMemory();
     float peak = 0;
     for (int64_t pos = start; pos <= end; pos += step) {
-        Target->ReadChannels({inputOf(0), inputOf(channels - 1)}, int(pos), int(pos + size - 1));
-        const int64_t before = settings.SilenceBefore ? std::clamp<int64_t>(first - pos, 0, size) : 0;
-        const int64_t inside = settings.SilenceAfter ? std::clamp<int64_t>(last - pos + 1, 0, size) : size;
-        for (size_t c = 0; c < channels; ++c) {
-            float* x = inputOf(c);
-            std::fill(x, x + before, 0.0f);
-            std::fill(x + inside, x + size, 0.0f);
-            FFT.Forward(x, spectrum.data());
-            ippsMulPack_32f(spectrum.data(), responseOf(c), x, size);
-            FFT.Inverse(x, x);
-        }
         const int wetFirst = int(pos - start), wetLast = wetFirst + step - 1;
-        Wet.WriteChannels({inputOf(0) + length - 1, inputOf(channels - 1) + length - 1}, wetFirst, wetLast);
+        Wet.WriteChannels(
+            blocks.Filter(pos, settings.SilenceBefore ? first : -Everywhere, settings.SilenceAfter ? last : Everywhere),
+            wetFirst, wetLast);
         ReportProgress(Target, wetFirst, Wet.Length);
         if (settings.StopLevel > 0) {
             peak = std::max(peak, Wet.GetPeak(wetFirst, wetLast));
@@ -231,9 +262,58 @@ float TFFTFilter::Filter(int& first, int& last, const TFilterSettings& settings)
     return peak;
 }
 
-int TFFTFilter::WetFrames(int first, int last) const {
-    const int tail = Settings.AddTail ? std::max(Latency, 0) : 0;
-    return int(std::min(int64_t(last) - first + 1 + tail, int64_t(Wet.Length)));
+// From the end backwards, since most impulses only need what lies before. Where one needs frames behind, too, as many
+// blocks wait until their place isn't read any more.
+void TFFTFilter::FilterInPlace(int& first, int& last, const TFilterSettings& settings) {
+    if (Impulse.IsEmpty() || !Target->ClipRange(first, last)) return;
+    PrepareTarget(first, last);
+    ShowCaption(L"Filtering...");
+    const int latency = ImpulseLatency + settings.Delay, rangeFirst = first, rangeLast = last;
+    if (settings.AddTail && latency > 0) {
+        last = int(std::min(int64_t(last) + latency, int64_t(INT_MAX) - 1));
+        if (last >= Target->Length) Target->InsertSilence(Target->Length, last);
+        last = std::min(last, Target->Length - 1);  // there is a limit
+    }
+    const int frames = last - first + 1, channels = Target->Channels;
+    TBlocks blocks(*Target, Impulse, frames);
+    const int step = blocks.Step, count = (frames - 1) / step + 1;
+    const int waiting = std::min((std::max(Impulse.Length - 1 - latency, 0) + step - 1) / step, count - 1);
+    TWAVSample wet(channels, sfFloat32, (waiting + 1) * step, false);
+    if (wet.IsEmpty()) throw EOutOfMemory();
+
+    const int fade = std::min(settings.FadeFrames, frames);
+    const auto fadeEnds = [&](float* block, int from, int blockFrames) {
+        for (int i = 0; i < blockFrames; ++i) {
+            const int toEnd = std::min(from + i, frames - 1 - from - i);
+            if (toEnd >= fade) continue;
+            const auto gain = float(0.5 - 0.5 * std::cos(std::numbers::pi * toEnd / fade));
+            for (int c = 0; c < channels; ++c) block[i * channels + c] *= gain;
+        }
+    };
+    const auto mix = [&](int index) {
+        const int from = index * step, blockFrames = std::min(step, frames - from);
+        float* const block = wet.FloatPtr(index % (waiting + 1) * step);
+        float* const mixed = Target->FloatPtr(first + from);
+        if (from < fade || from + blockFrames > frames - fade) fadeEnds(block, from, blockFrames);
+        const int dry = std::clamp(rangeLast - first - from + 1, 0, blockFrames) * channels;
+        if (settings.DryGain == 0)
+            std::fill_n(mixed, dry, 0.0f);
+        else if (settings.DryGain != 1)
+            CopyScaled(mixed, mixed, dry, settings.DryGain);
+        AddScaled(block, mixed, blockFrames * channels, settings.WetGain * NormFactor);
+    };
+    for (int i = count - 1; i >= -waiting; --i) {
+        if (i >= 0) {
+            const int at = i % (waiting + 1) * step;
+            wet.WriteChannels(blocks.Filter(int64_t(first) + int64_t(i) * step - latency,
+                                            settings.SilenceBefore ? rangeFirst : -Everywhere,
+                                            settings.SilenceAfter ? rangeLast : Everywhere),
+                              at, at + step - 1);
+            ReportProgress(Target, count - 1 - i, count);
+        }
+        if (i + waiting < count) mix(i + waiting);
+    }
+    Target->Changed(false);
 }
 
 void TFFTFilter::Mix(int first, int last) {

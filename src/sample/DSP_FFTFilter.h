@@ -2,10 +2,9 @@
 // Convolves a range of a sample with an impulse response, offline, and mixes the result back in.
 //
 // SetTarget, then one of the three operations that make an impulse: each answers the settings that suit it. Change what
-// you like, hand them to Filter, then Mix with the same range, and AppendTail when the impulse is to ring out behind
-// it. The target may be resampled and widened to fit the impulse: Filter returns the range as it is afterwards. Out of
-// memory raises.
-#include "dsp/DSP_FFT.h"
+// you like and hand them to FilterInPlace. When something is to happen to the wet signal first: Filter, then Mix with
+// the same range, and AppendTail when the impulse is to ring out behind it. The target may be resampled and widened to
+// fit the impulse: the range is returned as it is afterwards. Out of memory raises.
 #include "sample/WAV.h"
 
 enum class TImpulseNorm {
@@ -20,6 +19,7 @@ struct TFilterSettings {
     bool SilenceBefore = true, SilenceAfter = true;  // nothing outside the range is heard
     int Delay = 0;                                   // of the wet signal in frames, also negative
     float StopLevel = -1;                            // above 0: gives up once the wet signal is that loud
+    int FadeFrames = 0;                              // FilterInPlace: fades the wet signal in and out
 };
 
 class TFFTFilter {
@@ -32,7 +32,10 @@ public:
     TFilterSettings SetEQCurve(TWAVSample& curve, bool smooth);
     TFilterSettings SetNoiseImpulse(int length, int seed);
 
-    void PrepareTarget(int& first, int& last);  // Filter calls it; call it to learn the range before
+    void PrepareTarget(int& first, int& last);  // filtering calls it; call it to learn the range before
+    // All in one: far less memory, thus faster. Not for the norm Level, which has to know the whole wet signal.
+    void FilterInPlace(int& first, int& last, const TFilterSettings& settings);
+
     // The peak of the wet signal when there is a stop level, -1 when that was reached, otherwise 0.
     float Filter(int& first, int& last, const TFilterSettings& settings);
     void Mix(int first, int last);
@@ -42,11 +45,12 @@ public:
     // After Filter. Its first frame belongs to the first of the range; behind the frames that Mix and AppendTail use
     // there are others.
     TWAVSample& WetSample() { return Wet; }
-    int WetFrames(int first, int last) const;
 
     String CaptionPrefix;  // of the progress reports
 
 private:
+    class TBlocks;
+
     void PrepareImpulse();
     void ShowCaption(const String& text) const;
 
@@ -59,7 +63,6 @@ private:
     float NormFactor = 1;
     float WetGain = 1;  // of the last Mix
     TImpulseNorm Norm = TImpulseNorm::Energy;
-    TFFT<float> FFT;
 };
 
 // Smooths an equaliser curve in place; Width is a part of its whole length.

@@ -6,13 +6,6 @@
 #include "editor/ClickFree.h"
 #include "sample/DSP_FFTFilter.h"
 
-static void FadeEnds(TWAVSample& wet, int length) {
-    constexpr double milliseconds = 25;
-    const int fade = std::clamp(Round(wet.MsToFrames(milliseconds)), 1, length);
-    wet.Fade(0, fade - 1, 0, 1, fsRaisedCosine, 0);
-    wet.Fade(length - fade, length - 1, 1, 0, fsRaisedCosine, 0);
-}
-
 void AddReverb(TWAVSample& sample, int first, int last, const TWAVSample& impulse, const TReverbSettings& settings) {
     if (sample.IsEmpty() || impulse.IsEmpty()) return;
     TFFTFilter filter;
@@ -22,19 +15,19 @@ void AddReverb(TWAVSample& sample, int first, int last, const TWAVSample& impuls
     wet.SilenceBefore = wet.SilenceAfter = !settings.UseOutside;
     wet.AddTail = settings.AddTail;
     wet.WetGain = settings.Wet;
-    wet.DryGain = 1;  // the dry sound is scaled in place, so that its edges can be smoothed
+    wet.DryGain = settings.Dry;
     filter.PrepareTarget(first, last);
     wet.Delay = Round(sample.MsToFrames(settings.Offset));
+    if (!settings.ClickFree) return filter.FilterInPlace(first, last, wet);
 
+    // At the edges the dry sound goes over to its new level. Mixing in what it lost leaves the wet sound alone.
+    constexpr double fadeMilliseconds = 25;
+    wet.FadeFrames = std::max(Round(sample.MsToFrames(fadeMilliseconds)), 1);
+    const int fadeBack = last < sample.Length - 1 ? FadeBack : FadeBack & ~ceRightEdge;  // the tail moves the end
     std::unique_ptr<TWAVSample> edges;
-    if (settings.ClickFree)
-        CrossfadeEdges(edges, sample, settings.UseOutside ? CaptureEdges : CaptureFaded, first, last);
-    filter.Filter(first, last, wet);
-    if (settings.Dry != 1) sample.Amplify(first, last, settings.Dry);
-    if (settings.ClickFree) {
-        CrossfadeEdges(edges, sample, settings.UseOutside ? FadeBack | ceFadeSample : FadeBack, first, last);
-        FadeEnds(filter.WetSample(), filter.WetFrames(first, last));
-    }
-    filter.Mix(first, last);
-    filter.AppendTail(first, last);
+    CrossfadeEdges(edges, sample, settings.UseOutside ? CaptureEdges : CaptureFaded, first, last);
+    if (settings.UseOutside) edges->Amplify(0, edges->Length - 1, 1 - settings.Dry);
+    int wetLast = last;
+    filter.FilterInPlace(first, wetLast, wet);
+    CrossfadeEdges(edges, sample, fadeBack, first, last);
 }

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/WinTools.h"
+#include "dsp/DSP_FFT.h"
 #include "dsp/EQCurves.h"
 #include "sample/DSP_FFTFilter.h"
 
@@ -33,8 +34,7 @@ void Filter(TWAVSample& sample, int first, int last, const TMEQMap& curve, bool 
     TFilterSettings settings = filter.SetEQCurve(steps, smooth);
     settings.WetGain = mix;
     settings.DryGain = 1 - mix;
-    filter.Filter(first, last, settings);
-    filter.Mix(first, last);
+    filter.FilterInPlace(first, last, settings);
 }
 
 }  // namespace

@@ -89,7 +89,7 @@ void TMEWAVPropForm::BuildMenus() {
 }
 
 void TMEWAVPropForm::BuildInfo() {
-    InfoPanel = MakeFoldingPanel(this, L"InfoPanel", L"Info", 124);
+    InfoPanel = MakeFoldingPanel(this, L"InfoPanel", L"Info", 122);
     MakeToolLabel(this, InfoPanel, L"TitleLabel", {10, BelowCaption, 70, 20}, L"Title");
     NameEdit = MakeToolEdit(this, InfoPanel, L"NameEdit", {84, BelowCaption, 262, 20}, false);
     MakeToolLabel(this, InfoPanel, L"CommentsLabel", {10, BelowCaption + Row, 70, 20}, L"Comments");
@@ -99,7 +99,7 @@ void TMEWAVPropForm::BuildInfo() {
 }
 
 void TMEWAVPropForm::BuildFormat() {
-    FormatPanel = MakeFoldingPanel(this, L"FormatPanel", L"Format", 92);
+    FormatPanel = MakeFoldingPanel(this, L"FormatPanel", L"Format", 88);
     MakeToolLabel(this, FormatPanel, L"FormatLabel", {10, BelowCaption, 90, 20}, L"Format");
     FormatSel =
         MakeToolCombo(this, FormatPanel, L"FormatSel", {104, BelowCaption, 90, 20}, {L"16Bit int", L"32Bit float"}, 1);
@@ -116,7 +116,7 @@ void TMEWAVPropForm::BuildFormat() {
 
 void TMEWAVPropForm::BuildTempo() {
     constexpr int row2 = BelowCaption + Row, row3 = row2 + Row;
-    TempoPanel = MakeFoldingPanel(this, L"TempoPanel", L"Tempo", 118);
+    TempoPanel = MakeFoldingPanel(this, L"TempoPanel", L"Tempo", 114);
     MakeToolLabel(this, TempoPanel, L"BPMLabel", {10, BelowCaption, 78, 20}, L"Tempo (BPM)");
     TempoEdit = MakeToolEdit(this, TempoPanel, L"TempoEdit", {92, BelowCaption, 76, 20}, true);
     TempoEdit->SetHint(L"|If you know the tempo");
@@ -144,7 +144,7 @@ void TMEWAVPropForm::BuildTempo() {
 
 void TMEWAVPropForm::BuildSampler() {
     constexpr int row2 = BelowCaption + Row, row3 = row2 + Row + 2;
-    SamplerPanel = MakeFoldingPanel(this, L"SamplerPanel", L"Sampler", 172);
+    SamplerPanel = MakeFoldingPanel(this, L"SamplerPanel", L"Sampler", 171);
     std::vector<String> notes, hints;
     for (int note = 0; note < 128; note++) {
         notes.push_back(NoteName(note));

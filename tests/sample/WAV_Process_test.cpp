@@ -259,6 +259,44 @@ TEST(FFTFilter, EqualsDirectConvolution) {
     }
 }
 
+// Many blocks, which must not read what others have written; also where the wet signal comes early or late.
+TEST(FFTFilter, InPlaceGivesTheSame) {
+    TWAVSample impulse(2, sfFloat32, 3000, true), original(2, sfFloat32, 300000, true);
+    Fill(impulse, 3);
+    Fill(original, 5);
+    for (const bool isWide : {false, true})
+        for (const int delay : {0, 5000, -1500, -60000, -400000}) {
+            TWAVSample samples[] = {TWAVSample(original, true), TWAVSample(original, true)};
+            int ends[2];
+            for (const bool inPlace : {false, true}) {
+                TFFTFilter filter;
+                filter.SetTarget(samples[inPlace]);
+                TFilterSettings settings = filter.SetImpulse(impulse, TImpulseNorm::Energy);
+                settings.Delay = delay;
+                settings.AddTail = settings.SilenceBefore = settings.SilenceAfter = isWide;
+                settings.DryGain = 0.5f;
+                int first = 1000, last = 298999;
+                if (inPlace) {
+                    filter.FilterInPlace(first, last, settings);
+                } else {
+                    filter.Filter(first, last, settings);
+                    filter.Mix(first, last);
+                    const int end = last;
+                    filter.AppendTail(first, last);
+                    last = std::max(last, end);
+                }
+                ends[inPlace] = last;
+            }
+            SCOPED_TRACE(delay);
+            ASSERT_EQ(ends[0], ends[1]);
+            ASSERT_EQ(samples[0].Length, samples[1].Length);
+            float worst = 0;
+            for (int i = 0; i < samples[0].Length * 2; ++i)
+                worst = std::max(worst, std::abs(samples[0].FloatPtr()[i] - samples[1].FloatPtr()[i]));
+            EXPECT_LT(worst, 1e-5f);
+        }
+}
+
 TEST(FFTFilter, ReachesTheLastFrameOfATargetThatItResamples) {
     TWAVSample impulse(1, sfFloat32, 10, true), sample(1, sfFloat32, 1000, true);
     *impulse.FloatPtr() = 1;

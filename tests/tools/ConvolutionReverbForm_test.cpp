@@ -40,9 +40,14 @@ TEST_F(ConvolutionReverbForm, TheDialogIsAsHighAsItsPanels) {
     EXPECT_TRUE(UseTool(Editor.Menus->ReverbMenu,
                         {[&] {
                              folded = Form().Height();
+                             Form().SetTop(Screen->WorkAreaRect().Bottom - folded);
                              Form().ImpulsePanel->SetCollapsed(false);
                          },
-                         waitForAnimation, [&] { EXPECT_GT(Form().Height(), folded + 100); },
+                         waitForAnimation,
+                         [&] {
+                             EXPECT_GT(Form().Height(), folded + 100);
+                             EXPECT_LE(Form().Top() + Form().Height(), Screen->WorkAreaRect().Bottom);
+                         },
                          [] {
                              if (getenv("TOOL_PICTURES")) {
                                  Form().Name = L"MEReverbToolForm open";

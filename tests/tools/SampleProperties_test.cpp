@@ -69,6 +69,17 @@ TEST_F(PropertiesForm, WhatIsTypedIsWhatTheSampleGets) {
     EXPECT_EQ(Sample->Title, L"");
 }
 
+TEST_F(PropertiesForm, TheButtonsAreInReachOnASmallScreen) {
+    const TDispMetrics usual = PopupMetrics;
+    PopupMetrics.SetPPI(4 * 96, usual.TruePPI);
+    EXPECT_TRUE(UseTool(Editor.Menus->WAVPropMenu, {[] {
+                            EXPECT_LE(Dialog().Height(), Screen->WorkAreaRect().Height());
+                            EXPECT_GT(Dialog().Height(), Screen->WorkAreaRect().Height() / 2);
+                            Click(L"OkBtn");
+                        }}));
+    PopupMetrics = usual;
+}
+
 TEST_F(PropertiesForm, EscapeInTheCommentCancels) {
     EXPECT_TRUE(UseTool(Editor.Menus->WAVPropMenu, {[] { TypeInto(L"InfoEdit", L"x"); }, [] { TypeKey(VK_ESCAPE); }}));
     EXPECT_EQ(Sample->Comment, L"");
