@@ -3,6 +3,7 @@
 #include "controls/buttons/CheckBoxes.h"
 #include "controls/sliders/VectorSlider.h"
 #include "controls/VectorPanel.h"
+#include "core/Rects.h"
 #include "editor/EditorFolders.h"
 #include "editor/EditorGuards.h"
 #include "editor/EditorParts.h"
@@ -127,8 +128,9 @@ void TMEReverbToolForm::CFWheelRelease(TObject* sender) {
 // ---- The impulse
 
 // A click on the caption asks for another one.
-void TMEReverbToolForm::ImpulsePanelMouseDown(TObject*, TMouseButton button, TShiftState, int, int y) {
-    if (button == mbLeft && y < ImpulsePanel->CaptionRect().Bottom) WAVEditor->Files->LoadSampleMenuClick(nullptr);
+void TMEReverbToolForm::ImpulsePanelMouseDown(TObject*, TMouseButton button, TShiftState, int x, int y) {
+    if (button == mbLeft && PtInRectEx(ImpulsePanel->CaptionRect(), {x, y}))
+        WAVEditor->Files->LoadSampleMenuClick(nullptr);
 }
 
 void TMEReverbToolForm::ImpulseChanged(TObject*, TMEUpdate flags) {

@@ -1,6 +1,7 @@
 #include "tools/ImpulsePanel.h"
 
 #include "controls/VectorPanel.h"
+#include "core/Rects.h"
 #include "editor/EditorFolders.h"
 #include "editor/EditorParts.h"
 #include "editor/ToolControls.h"
@@ -44,8 +45,8 @@ void TImpulsePanel::Reset() {
     Editor->Files->EnvelopeReloaded();
 }
 
-void TImpulsePanel::PanelMouseDown(TObject*, TMouseButton button, TShiftState, int, int y) {
-    if (button == mbLeft && y < Panel->CaptionRect().Bottom) Editor->Menus->OpenMenu->Click();
+void TImpulsePanel::PanelMouseDown(TObject*, TMouseButton button, TShiftState, int x, int y) {
+    if (button == mbLeft && PtInRectEx(Panel->CaptionRect(), {x, y})) Editor->Menus->OpenMenu->Click();
 }
 
 void TImpulsePanel::ShowHint(TObject*, const String& text) {

@@ -64,7 +64,8 @@ struct TToolTest : TEditorWindowTest {
         RECT r;
         GetWindowRect(Dialog().WindowHandle(), &r);
         SaveScreenshot(AnsiToString(getenv("TOOL_PICTURES")) + Dialog().Name + L".png",
-                       {int(r.left) - 8, int(r.top) - 8, int(r.right) + 8, int(r.bottom) + 8});
+                       {int(r.left) - 8, int(r.top) - 8, std::min(int(r.right) + 8, Screen->Width()),
+                        std::min(int(r.bottom) + 8, Screen->Height())});
     }
 
     void Keep(const wchar_t* name) {
