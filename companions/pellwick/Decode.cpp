@@ -91,10 +91,10 @@ struct Decoded {
             const size_t length = std::strlen(key);
             return _strnicmp(entry, key, length) == 0 ? entry + length : nullptr;
         };
-        if (const char* title = value("TITLE="); title && Title.empty()) Title = FromUtf8(title);
+        if (const char* title = value("TITLE="); title && Title.empty()) Title = title;
         const char* comment = value("COMMENT=");
         if (!comment) comment = value("DESCRIPTION=");
-        if (comment && Comment.empty()) Comment = FromUtf8(comment);
+        if (comment && Comment.empty()) Comment = comment;
     }
 };
 

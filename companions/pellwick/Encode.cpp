@@ -44,9 +44,9 @@ struct TagText {
     std::string Value;
 };
 std::vector<TagText> Tags(const PellwickSettings& settings) {
-    std::vector<TagText> tags = {{"TITLE", ToUtf8(settings.Title)},
-                                 {"COMMENT", ToUtf8(settings.Comment)},
-                                 {"ENCODER", ToUtf8(settings.Software)}};
+    const auto text = [](const char* value) { return std::string(value ? value : ""); };
+    std::vector<TagText> tags = {
+        {"TITLE", text(settings.Title)}, {"COMMENT", text(settings.Comment)}, {"ENCODER", text(settings.Software)}};
     std::erase_if(tags, [](const TagText& tag) { return tag.Value.empty(); });
     return tags;
 }

@@ -2,8 +2,8 @@
 //
 // A file is told by its first bytes, not by its name, so any file may be offered: one that is neither (a plain WAV file
 // above all) is refused after a look at its head. A WAV file whose data chunk holds a whole Ogg stream is accepted.
-// All 8-bit texts are in the system's code page. Every function returns 0 on success and one of the codes below
-// otherwise, and none lets an exception out. Calls on different files may run at the same time.
+// Texts are in UTF-8, 8-bit file names in the system's code page. Every function returns 0 on success and one of the
+// codes below otherwise, and none lets an exception out. Calls on different files may run at the same time.
 #pragma once
 #include <stddef.h>
 #include <stdint.h>

@@ -6,6 +6,7 @@
 #include "core/AllTools.h"
 #include "core/FileTools.h"
 #include "core/Rects.h"
+#include "core/StoredText.h"
 #include "core/WinTools.h"
 #include "editor/EditorParts.h"
 #include "formats/SmpLoader.h"
@@ -67,7 +68,7 @@ void TEditorDrops::ShowWhatWouldHappen(TShiftState shift, TPoint point) {
     if (region != NoRegion && region != DropRegion) Editor.SelectRegion(region);
     DropRegion = region;
     Editor.SetStatusText(L"Replace " +
-                         (region == NoRegion ? sample : AnsiToString(Editor.Sample->GetRegionName(region))) + L" by " +
+                         (region == NoRegion ? sample : TextToString(Editor.Sample->GetRegionName(region))) + L" by " +
                          name);
 }
 
@@ -114,9 +115,10 @@ bool TEditorDrops::DropAudio(TShiftState shift, const String& fileName) {
 bool TEditorDrops::AppendFile(const String& fileName) {
     const TWaitCursor wait;
     TWAVSample& sample = *Editor.Sample;
-    const std::unique_ptr<TWAVSample> added = LoadReplacement(sample, fileName);
+    TLoadResult result;
+    const std::unique_ptr<TWAVSample> added = LoadReplacement(sample, fileName, &result);
     if (!added) {
-        Editor.SetStatusText(L"Error while loading the file.");
+        Editor.SetStatusText(LoadFailure(result));
         return false;
     }
     const String name = ExtractFileNameNoExt(fileName);
@@ -128,7 +130,7 @@ bool TEditorDrops::AppendFile(const String& fileName) {
         sample.MatchFormat(*added, channelsFormatAndRate);
         first = last = sample.Length;  // which a new rate has changed
         sample.PasteSample(*added, first, last, TPasteMode::Insert);
-        sample.AddRegion(StringToAnsi(name), first, MarkerEnd);
+        sample.AddRegion(StringToUtf8(name), first, MarkerEnd);
         Editor.View->Refresh();
     });
     Editor.SetStatusText({});

@@ -14,8 +14,8 @@ void TEditorDrops::AnalyzeMenuClick(TObject*) {
     const TOwned<TFavOpenDialog> dialog(Create<TFavOpenDialog>(nullptr));
     dialog->Options = {ofFileMustExist};
     dialog->DefaultExt = L".wav";
-    dialog->Filter = SampleFileFilter;
-    dialog->FilterIndex = SupportedSoundFiles;
+    dialog->Filter = SampleFileFilter();
+    dialog->FilterIndex = int(SampleFormats().size()) + 1;
     if (RunFavoriteDialog(Editor, *dialog, Favorites)) ImportAudioEnvelope(dialog->FileName);
 }
 

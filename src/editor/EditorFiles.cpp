@@ -10,13 +10,6 @@
 #include "ui/forms/FavOpenDialog.h"
 #include "vcl/Application.h"
 
-const wchar_t* const SampleFileFilter =
-    L"Microsoft wave file (*.wav)|*.wav|Apple AIFF audio file (*.aif;*.aiff;*.snd)|*.aif;*.aiff;*.snd|"
-    L"WavPack audio file (*.wv)|*.wv|MPEG 3 audio file (*.mp3)|*.mp3|Ogg Vorbis audio file (*.ogg)|*.ogg|"
-    L"FLAC audio file (*.flac)|*.flac|ReCycle loop file (*.rx2;*.rex;*.rcy)|*.rx2;*.rex;*.rcy|"
-    L"Supported sound file (*.wav;*.aif;*.aiff;*.snd;*.wv;*.mp3;*.ogg;*.flac;*.rx2;*.rex;*.rcy)|"
-    L"*.wav;*.aif;*.aiff;*.snd;*.wv;*.mp3;*.ogg;*.flac;*.rx2;*.rex;*.rcy";
-
 TEditorFiles::TEditorFiles(TMEnvEditor& editor) : Editor(editor), DragWAV(Create<TDropFileSource>(nullptr)) {
     DragWAV->DragTypes = {dtMove};
     DragWAV->OnDrop = Bind<&TEditorFiles::DragWAVDrop>(this);
@@ -46,8 +39,8 @@ void TEditorFiles::LoadSampleMenuClick(TObject*) {
     const TOwned<TFavOpenDialog> dialog(Create<TFavOpenDialog>(nullptr));
     dialog->Options = {ofFileMustExist};
     dialog->DefaultExt = L".wav";
-    dialog->Filter = SampleFileFilter;
-    dialog->FilterIndex = SupportedSoundFiles;
+    dialog->Filter = SampleFileFilter();
+    dialog->FilterIndex = int(SampleFormats().size()) + 1;  // all of them
     dialog->InitialDir = Editor.GetDataFolder();
     if (Editor.Sample) dialog->FileName = Editor.Sample->FileName;
     if (!RunFavoriteDialog(Editor, *dialog, AudioFavorites)) return;
@@ -62,9 +55,10 @@ bool TEditorFiles::LoadFile(const String& fileName) {
 bool TEditorFiles::LoadSample(const String& fileName) {
     if (GetSampleFileType(ExtractFileExt(fileName)) == ftUnknown) return false;
     const TWaitCursor wait;
-    const std::unique_ptr<TWAVSample> loaded = LoadReplacement(*Editor.Sample, fileName);
+    TLoadResult result;
+    const std::unique_ptr<TWAVSample> loaded = LoadReplacement(*Editor.Sample, fileName, &result);
     if (!loaded) {
-        Editor.SetStatusText(L"Error while loading the file.");
+        Editor.SetStatusText(LoadFailure(result));
         return false;
     }
     Editor.NotifyHost(TMEHostEvent::StopPlayback);  // what is being recorded belongs to the old sample

@@ -74,10 +74,6 @@ private:
 
 // ---- For all file dialogs of the editor
 
-// The types that can be loaded; the last one, which is chosen at first, covers them all.
-extern const wchar_t* const SampleFileFilter;
-constexpr int SupportedSoundFiles = 8;
-
 // Runs the dialog with favourite folders, which are kept under that name. False also when the editor has gone.
 constexpr const wchar_t *AudioFavorites = L"Favorite audio dirs", *Favorites = L"Favorite dirs";
 bool RunFavoriteDialog(TMEnvEditor& editor, TFavOpenDialog& dialog, const wchar_t* favorites);

@@ -1,6 +1,7 @@
 // Dragging the selected audio to other programs.
 #include "core/AllTools.h"
 #include "core/FileTools.h"
+#include "core/StoredText.h"
 #include "core/WinTools.h"
 #include "editor/EditorFiles.h"
 #include "editor/EditorParts.h"
@@ -15,7 +16,7 @@ String TEditorFiles::ExportFileName(const String& defaultName) const {
     if (name.empty()) return NextNumberedName(defaultName.empty() ? NewGUIDString() : defaultName);
     AnsiString region;
     sample.FindRegion(first, last, AllRegionKinds, &region);
-    if (!region.empty() && region != "Song jump") name = SanitizeFileName(name + L" - " + AnsiToString(region));
+    if (!region.empty() && region != "Song jump") name = SanitizeFileName(name + L" - " + TextToString(region));
     return NextNumberedName(name);
 }
 

@@ -4,6 +4,7 @@
 #include "controls/text/QuickLabels.h"
 #include "core/AllTools.h"
 #include "core/FileTools.h"
+#include "core/StoredText.h"
 #include "core/WinTools.h"
 #include "editor/EditorFiles.h"
 #include "editor/EditorParts.h"
@@ -55,6 +56,10 @@ bool TryWriting(const String& failure, Write write) {
 
 void CheckWritten(int result, const String& fileName) {
     if (result) throw Exception(fileName + L" can't be written.");
+}
+
+void CheckLibrary(bool isThere) {
+    if (!isThere) throw Exception(L"The library for this kind of file is missing. Please install the plug-in again.");
 }
 
 void NameProgress(const String& fileName) {
@@ -119,10 +124,12 @@ bool TEditorFiles::SaveSampleOfKind(int kind, const String& fileName) {
             return SaveMP3(fileName);
         case fkOgg:
             return withOptions(TMEOggOptionsForm::OggVorbis, [&](const TMEOggOptionsForm& form) {
+                CheckLibrary(BindPellwickLibrary());
                 CheckWritten(SaveOggFile(sample, fileName, form.GetQuality()), fileName);
             });
         case fkFLAC:
             return withOptions(TMEOggOptionsForm::FLAC, [&](const TMEOggOptionsForm& form) {
+                CheckLibrary(BindPellwickLibrary());
                 CheckWritten(SaveOggFileAs(sample, fileName, form.GetBitDepth(), form.GetQuality()), fileName);
             });
         default:
@@ -140,6 +147,7 @@ bool TEditorFiles::SaveMP3(const String& fileName) {
     const TOwned<TMEMP3OptionsForm> form(Create<TMEMP3OptionsForm>(Application));
     form->Setup(Editor);
     return IsAccepted(*form) && TryWriting(L"Failed saving.", [&] {
+               CheckLibrary(BindLAMELibrary());
                CheckWritten(SaveMP3File(*Editor.Sample, fileName, form->GetBitrate(), nullptr), fileName);
            });
 }
@@ -158,7 +166,7 @@ bool TEditorFiles::SaveSampleFile(TWAVSample& sample, const String& fileName) {
     if (!TryWriting(L"Failed saving.", [&] { SaveWAVFile(sample, fileName); })) return false;
     Editor.Sample->FileName = fileName;
     Editor.SetStatusText(L"Saved.");
-    if (&sample == Editor.Sample) Editor.Modified = false;
+    Editor.Modified = &sample != Editor.Sample;
     return true;
 }
 
@@ -212,7 +220,7 @@ int TEditorFiles::WriteRegions(const String& prefix, int kind, String& reason) {
     const int flags = kind ? wwNoLoop | wwNoRegions : 0, rootNote = sample.RootNote, count = sample.RegionCount();
     int failed = 0;
     for (int i = 0; i < count; i++) {
-        const String name = SanitizeFileName(AnsiToString(sample.GetRegionName(i)));  // from a file: it may be a path
+        const String name = SanitizeFileName(TextToString(sample.GetRegionName(i)));  // from a file: it may be a path
         const String fileName = MakeUniqueFileName(prefix + name + L".wav");
         NameProgress(fileName);
         ReportProgress(&Editor, i, count - 1);

@@ -6,6 +6,7 @@
 #include "controls/scrolling/QuickScroller.h"
 #include "controls/text/QuickLabels.h"
 #include "core/Rects.h"
+#include "core/StoredText.h"
 #include "core/WinTools.h"
 #include "editor/EditorParts.h"
 #include "ui/EndlessDrag.h"
@@ -86,9 +87,9 @@ void TEditorMouse::HitTestRegions(int x, int y) {
 
 void TEditorMouse::ShowRegionStatus() {
     const TWAVRegion& region = *Editor.Sample->GetRegion(HotRegion);
-    String title = AnsiToString(Editor.Sample->GetRegionName(HotRegion));
+    String title = TextToString(Editor.Sample->GetRegionName(HotRegion));
     if (region.KeyNum >= 0) title = NoteText(region.KeyNum) + L" - " + title;
-    String detail = AnsiToString(region.Info);
+    String detail = TextToString(region.Info);
     if (detail.empty()) {
         detail = Editor.View->ValueText(axTime, Editor.View->SamplesToTime(region.SampleStart));
         if (!region.IsMarker())
@@ -152,7 +153,7 @@ void TEditorMouse::ToggleRegionSelection() {
     const double start = Editor.View->SamplesToTime(Editor.Sample->GetRegion(HotRegion)->SampleStart);
     const double end = Editor.View->SamplesToTime(Editor.Sample->GetRegionEnd(HotRegion) + 1.0);
     const bool isSelected = Editor.SelStart == start && Editor.SelEnd == end;
-    const String name = AnsiToString(Editor.Sample->GetRegionName(HotRegion));
+    const String name = TextToString(Editor.Sample->GetRegionName(HotRegion));
     Editor.Undo->SaveUndo((isSelected ? L"deselect " : L"select ") + name, ufView);
     if (isSelected)
         ChangeSelection(-1, -1);
@@ -164,7 +165,7 @@ void TEditorMouse::ToggleRegionSelection() {
 // ---- Regions
 
 void TEditorMouse::BeginRegionDrag(TShiftState shift, int x, int y) {
-    Editor.Undo->SaveUndo(L"move " + AnsiToString(Editor.Sample->GetRegionName(HotRegion)), ufProperties);
+    Editor.Undo->SaveUndo(L"move " + TextToString(Editor.Sample->GetRegionName(HotRegion)), ufProperties);
     const TWAVRegion& region = *Editor.Sample->GetRegion(HotRegion);
     HotRegionEnd = HotRegionEnd && !region.IsMarker();
     const double edge = Editor.View->SamplesToTime(HotRegionEnd ? region.SampleEnd + 1.0 : region.SampleStart);

@@ -8,6 +8,7 @@
 #include "controls/scrolling/QuickScroller.h"
 #include "controls/text/NameEdit.h"
 #include "controls/text/QuickLabels.h"
+#include "core/StoredText.h"
 #include "editor/EditorGuards.h"
 #include "editor/EditorParts.h"
 #include "editor/RegionNotes.h"
@@ -15,10 +16,6 @@
 
 bool (*AskForName)(TPoint at, const String& caption, String& text) =
     [](TPoint at, const String& caption, String& text) { return ShowNameEdit(at.X, at.Y, caption, text); };
-
-String RegionText(const AnsiString& text) {
-    return IsValidUtf8(text) ? Utf8ToString(text) : AnsiToString(text);
-}
 
 void TEditorRegions::Edit(const String& stepName, const std::function<void()>& change) {
     Editor.Undo->Edit(stepName, ufProperties, MEUpdate_Regions, change);
@@ -197,7 +194,7 @@ void TEditorRegions::RenameRegionsMenuClick(TObject* sender) {
     const TWeakRef<TMEnvEditor> editor(&Editor);
     VisitRegions([&](int index) {
         const TWAVRegion& region = *Editor.Sample->GetRegion(index);
-        String name = RegionText(region.Name);
+        String name = TextToString(region.Name);
         const String caption = (region.IsMarker() ? L"Marker #" : L"Region #") + IntToStr(index + 1) + L" name";
         if (!AskForName(ScreenPointOf(index), caption, name) || !editor || !HasRegions(Editor)) return false;
         if (TWAVRegion* const renamed = Editor.Sample->GetRegion(index)) {

@@ -11,9 +11,6 @@ class TQuickPopupMenuWindow;
 
 enum TAddKind { akRegion, akMarker, akLoop };
 
-// The texts of regions are UTF-8; those of old files are in the system's code page.
-String RegionText(const AnsiString& text);
-
 // Lets the user edit a name at a point of the screen, {-1, -1} the mouse. False when he cancels. Tests answer
 // themselves.
 extern bool (*AskForName)(TPoint at, const String& caption, String& text);

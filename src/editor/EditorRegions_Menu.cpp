@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "controls/text/QuickLabels.h"
+#include "core/StoredText.h"
 #include "editor/EditorGuards.h"
 #include "editor/EditorParts.h"
 #include "editor/RegionNotes.h"
@@ -13,7 +14,7 @@ TWAVRegion* TEditorRegions::CurrentRegion() const {
 }
 
 String TEditorRegions::CurrentName() const {
-    return RegionText(Editor.Sample->GetRegionName(Editor.Mouse->HotRegion));
+    return TextToString(Editor.Sample->GetRegionName(Editor.Mouse->HotRegion));
 }
 
 void TEditorRegions::EditCurrent(const String& stepName, const std::function<void(TWAVRegion&)>& change) {
@@ -32,7 +33,7 @@ void TEditorRegions::RegionMenuPopup(TObject*) {
     const bool isLoop = Editor.Mouse->HotRegion == LoopIndex;
     menus.RgnNameMenu->SetCaption(L"-" + CurrentName());
     menus.RgnInfoMenu->SetVisible(!region->Info.empty());
-    menus.RgnInfoMenu->SetCaption(L"-" + RegionText(region->Info));
+    menus.RgnInfoMenu->SetCaption(L"-" + TextToString(region->Info));
     for (TMenuItem* const item :
          {menus.RgnCloneMenu, menus.SetRegionTypeMenu, menus.RgnQuickSetNameMenu, menus.RgnSetNoteMenu})
         item->SetVisible(!isLoop);
@@ -157,7 +158,7 @@ void TEditorRegions::RgnSetNameMenuClick(TObject* sender) {
     const String caption = (index == LoopIndex ? L"Loop" : (region->IsMarker() ? L"Marker" : L"Region") + number) +
                            (isInfo ? L" info" : L" name");
     if (!QuickRenaming) Editor.Undo->SaveUndo(L"rename " + CurrentName(), ufProperties);
-    String value = RegionText(region->*text);
+    String value = TextToString(region->*text);
     const TWeakRef<TMEnvEditor> editor(&Editor);
     if (!AskForName({-1, -1}, caption, value) || !editor) return;
     Editor.Mouse->HotRegion = index;  // the mouse has moved over other regions meanwhile

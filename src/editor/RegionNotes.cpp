@@ -5,6 +5,7 @@
 #include <span>
 
 #include "core/AllTools.h"
+#include "core/StoredText.h"
 #include "editor/EditorFolders.h"
 
 int LastHitNote = 60;
@@ -59,7 +60,7 @@ std::vector<String> ReadDrumNames() {
     if (!OpenTextFile(file, EditorFolder(DataFolder) + L"MIDI\\GM Drums.txt")) return names;
     for (std::string line; int(names.size()) < 128 - FirstDrumNote && std::getline(file, line);) {
         if (!line.empty() && line.back() == '\r') line.pop_back();
-        names.push_back(AnsiToString(line));
+        names.push_back(TextToString(line));
     }
     return names;
 }

@@ -1,5 +1,35 @@
 #include "formats/LoadResult.h"
 
+#include <algorithm>
+
+String LoadFailure(TLoadResult result) {
+    const wchar_t* const reason =
+        result == lrNoLibrary   ? L" The library for this kind of file is missing. Please install the plug-in again."
+        : result == lrNoNumbers ? L" It contains values that are no numbers."
+        : result == lrNoMemory  ? L" There is not enough memory."
+                                : L"";
+    return String(L"Error while loading the file.") + reason;
+}
+
+// Blocks that can't be read are left to those who need them.
+static bool HoldsOnlyNumbers(const TWAVSample& sample) {
+    if (sample.Format != sfFloat32) return true;
+    constexpr int block = 65536;
+    constexpr uint32_t exponent = 0x7F800000;
+    TWAVMapView view;
+    for (int first = 0; first < sample.Length; first += block) {
+        const int last = std::min(first + block, sample.Length) - 1;
+        const uint8_t* const frames = view.GetFrames(sample, first, last);
+        if (!frames) continue;
+        const auto* const bits = reinterpret_cast<const int32_t*>(frames);
+        int32_t highest = 0;
+        for (int i = 0, count = (last - first + 1) * sample.Channels; i < count; ++i)
+            highest = std::max(highest, int32_t(bits[i] & exponent));
+        if (highest == exponent) return false;
+    }
+    return true;
+}
+
 TLoadResult RunLoader(TWAVSample& sample, const std::function<TLoadResult()>& load) {
     sample.Reset(false);
     TLoadResult result;
@@ -13,6 +43,7 @@ TLoadResult RunLoader(TWAVSample& sample, const std::function<TLoadResult()>& lo
         result = lrUnreadable;
     }
     if (result == lrOk && sample.IsEmpty()) return lrNoFrames;
+    if (result == lrOk && !HoldsOnlyNumbers(sample)) result = lrNoNumbers;
     if (result != lrOk && result != lrNoFrames) sample.Reset(false);
     return result;
 }

@@ -15,7 +15,9 @@ enum TLoadResult {
     lrNoLibrary = 5,
     lrNoFrames = 6,     // the sample has the format and the texts of the file
     lrNoClipboard = 7,  // there is no audio on the clipboard
+    lrNoNumbers = 8,    // some values are infinite or none at all: one of them would silence everything
 };
+String LoadFailure(TLoadResult result);  // for the user
 
 // Empties the sample, runs the loader and turns whatever it raises into a result.
 TLoadResult RunLoader(TWAVSample& sample, const std::function<TLoadResult()>& load);

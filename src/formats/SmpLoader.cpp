@@ -9,17 +9,48 @@
 #include "formats/SmpLoader_WavPack.h"
 #include "formats/WAVFiles.h"
 
+static TLoadResult LoadWAV(const String& fileName, TWAVSample& sample) {
+    const TLoadResult result = LoadWAVFile(sample, fileName);
+    sample.FileName = fileName;
+    return result;
+}
+static TLoadResult LoadWavPack(const String& fileName, TWAVSample& sample) {
+    return LoadWavPackFile(sample, fileName);
+}
+
+std::span<const TSampleFormat> SampleFormats() {
+    static constexpr TSampleFormat formats[] = {
+        {ftWAV, L"Microsoft wave file", L"*.wav", L"Loading", LoadWAV},
+        {ftAIFF, L"Apple AIFF audio file", L"*.aif;*.aiff;*.snd", L"Loading", LoadAIFFFile},
+        {ftWavPack, L"WavPack audio file", L"*.wv", L"Loading", LoadWavPack},
+        {ftMP3, L"MPEG 3 audio file", L"*.mp3", L"Decoding", LoadMP3File},
+        {ftOgg, L"Ogg Vorbis audio file", L"*.ogg", L"Decoding", LoadOggFile},
+        {ftFLAC, L"FLAC audio file", L"*.flac", L"Decoding", LoadOggFile},
+        {ftREX, L"ReCycle loop file", L"*.rx2;*.rex;*.rcy", L"Importing", LoadREXFile},
+    };
+    return formats;
+}
+
+const TSampleFormat* FindSampleFormat(const String& extension) {
+    if (extension.size() < 2) return nullptr;
+    for (const TSampleFormat& format : SampleFormats())
+        if ((UpperCase(format.Patterns) + L";").find(L"*" + UpperCase(extension) + L";") != String::npos)
+            return &format;
+    return nullptr;
+}
+
 int GetSampleFileType(const String& extension) {
-    static constexpr struct {
-        const wchar_t* Extension;
-        int Type;
-    } types[] = {{L".WAV", ftWAV},    {L".AIF", ftAIFF}, {L".AIFF", ftAIFF}, {L".SND", ftAIFF},
-                 {L".WV", ftWavPack}, {L".MP3", ftMP3},  {L".RX2", ftREX},   {L".REX", ftREX},
-                 {L".RCY", ftREX},    {L".OGG", ftOgg},  {L".FLAC", ftFLAC}};
-    const String upper = UpperCase(extension);
-    for (const auto& type : types)
-        if (upper == type.Extension) return type.Type;
-    return ftUnknown;
+    const TSampleFormat* const format = FindSampleFormat(extension);
+    return format ? format->Type : ftUnknown;
+}
+
+String SampleFileFilter() {
+    String filter, all;
+    for (const TSampleFormat& format : SampleFormats()) {
+        filter += String(format.Name) + L" (" + format.Patterns + L")|" + format.Patterns + L"|";
+        all += (all.empty() ? L"" : L";") + String(format.Patterns);
+    }
+    return filter + L"Supported sound file (" + all + L")|" + all;
 }
 
 void SetLoadProgressCaption(const String& caption, const String& fileName) {
@@ -27,42 +58,20 @@ void SetLoadProgressCaption(const String& caption, const String& fileName) {
     ReportProgress(nullptr, 0, 0);
 }
 
-static const wchar_t* Caption(int type) {
-    return type == ftMP3 || type == ftOgg || type == ftFLAC ? L"Decoding" : type == ftREX ? L"Importing" : L"Loading";
-}
-
-static TLoadResult Load(int type, TWAVSample& sample, const String& fileName) {
-    switch (type) {
-        case ftAIFF:
-            return LoadAIFFFile(fileName, sample);
-        case ftWavPack:
-            return LoadWavPackFile(sample, fileName);
-        case ftMP3:
-            return LoadMP3File(fileName, sample);
-        case ftREX:
-            return LoadREXFile(fileName, sample);
-        case ftOgg:
-        case ftFLAC:
-            return LoadOggFile(fileName, sample);
-        default:
-            const TLoadResult result = LoadWAVFile(sample, fileName);
-            sample.FileName = fileName;
-            return result;
-    }
-}
-
 TLoadResult LoadSampleFile(TWAVSample& sample, const String& fileName) {
-    const int type = GetSampleFileType(ExtractFileExt(fileName));
-    if (type == ftUnknown) return lrUnknownType;
-    SetLoadProgressCaption(Caption(type), fileName);
-    const TLoadResult result = Load(type, sample, fileName);
+    const TSampleFormat* const format = FindSampleFormat(ExtractFileExt(fileName));
+    if (!format) return lrUnknownType;
+    SetLoadProgressCaption(format->Caption, fileName);
+    const TLoadResult result = format->Load(fileName, sample);
     if (result == lrOk) LoadSliceFile(sample, fileName, true);
     return result;
 }
 
-std::unique_ptr<TWAVSample> LoadReplacement(const TWAVSample& old, const String& fileName) {
+std::unique_ptr<TWAVSample> LoadReplacement(const TWAVSample& old, const String& fileName, TLoadResult* result) {
     auto loaded = std::make_unique<TWAVSample>();
     loaded->Assign(old, spViewFlags);
-    if (LoadSampleFile(*loaded, fileName) != lrOk) loaded.reset();
+    const TLoadResult ending = LoadSampleFile(*loaded, fileName);
+    if (result) *result = ending;
+    if (ending != lrOk) loaded.reset();
     return loaded;
 }

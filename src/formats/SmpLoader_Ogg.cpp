@@ -4,6 +4,7 @@
 
 #include "core/AllTools.h"
 #include "core/SharedLibrary.h"
+#include "core/StoredText.h"
 #include "core/SysTools.h"
 #include "pellwick/Pellwick.h"
 
@@ -38,8 +39,8 @@ static TLoadResult TakeDecoded(const PellwickInfo& info, TWAVSample& sample) {
         return lrNoMemory;
     if (!sample.IsEmpty()) sample.WriteChannels({info.Frames[0], info.Frames[info.Channels - 1]}, 0, sample.Length - 1);
     sample.SampleRate = sample.StoredRate = info.SampleRate;
-    if (info.Title) sample.Title = AnsiToString(info.Title);
-    if (info.Comment) sample.Comment = AnsiToString(info.Comment);
+    if (info.Title) sample.Title = TextToString(info.Title);
+    if (info.Comment) sample.Comment = TextToString(info.Comment);
     return lrOk;
 }
 
@@ -71,19 +72,21 @@ static bool Encode(TWAVSample& sample, const String& fileName, const PellwickSet
     if (pellwick.SaveInit(fileName.c_str(), &settings, &encoder) != 0) return false;
     std::vector<float> block(size_t(BlockFrames) * sample.Channels);
     TWAVMapView view;
-    bool encoded = true;
-    for (int first = 0; encoded && first < sample.Length; first += BlockFrames) {
+    int result = 0;
+    for (int first = 0; !result && first < sample.Length; first += BlockFrames) {
         const int count = std::min(BlockFrames, sample.Length - first);
-        encoded = view.ReadFrames(sample, block.data(), first, first + count - 1, sample.Channels, sfFloat32) &&
-                  pellwick.SaveEncode(encoder, block.data(), count) == 0;
+        const bool isRead = view.ReadFrames(sample, block.data(), first, first + count - 1, sample.Channels, sfFloat32);
+        result = isRead ? pellwick.SaveEncode(encoder, block.data(), count) : OggSaveFailed;
         ReportProgress(&sample, first + count, sample.Length);
     }
-    return pellwick.SaveFinish(encoder) == 0 && encoded;
+    if (const int finished = pellwick.SaveFinish(encoder); !result) result = finished;
+    if (result == PellwickWriteFailed) throw EStreamError(EOSError(ERROR_DISK_FULL).Message());
+    return !result;
 }
 
 int SaveOggFileEx(TWAVSample& sample, const String& fileName, int bitDepth, float quality, int codec) {
     if (fileName.empty() || sample.Channels > 2 || !BindPellwickLibrary()) return OggSaveFailed;
-    const AnsiString title = StringToAnsi(sample.GetDisplayName()), comment = StringToAnsi(sample.Comment);
+    const std::string title = StringToUtf8(sample.GetDisplayName()), comment = StringToUtf8(sample.Comment);
     const String extension = ExtractFileExt(fileName);
     PellwickSettings settings = {};
     settings.SampleRate = Round(sample.SampleRate);
@@ -103,6 +106,8 @@ int SaveOggFileEx(TWAVSample& sample, const String& fileName, int bitDepth, floa
         if (!Encode(sample, file.Temporary(), settings)) return OggSaveFailed;
         file.Commit();
         return 0;
+    } catch (const EStreamError&) {
+        throw;
     } catch (const Exception&) {
         return OggSaveFailed;
     }

@@ -57,11 +57,14 @@ void TParseWAV::ReadData(TBytes chunk) {
         return;
 
     const auto allowed = [](uint8_t set, int n) { return n < 8 && (set >> n & 1); };
-    const bool toFloat = !allowed(AllowedSampleFormats, sfInt16) ||
-                         (allowed(AllowedSampleFormats, sfFloat32) && HasMoreThan16Bit(Format));
     const int channels = allowed(AllowedSampleChannels, fileChannels) ? fileChannels
                          : allowed(AllowedSampleChannels, 2)          ? 2
                                                                       : 1;
+    // What would be too long as floats still fits in 16 bits.
+    const int64_t floatSize = int64_t(chunk.size() / Format->BlockAlign) * channels * 4;
+    const bool toFloat =
+        !allowed(AllowedSampleFormats, sfInt16) ||
+        (allowed(AllowedSampleFormats, sfFloat32) && HasMoreThan16Bit(Format) && floatSize <= MaxSampleBytes);
     Sample.SetFormat(channels, toFloat ? sfFloat32 : sfInt16);
     Sample.SampleRate = Sample.StoredRate = Format->SamplesPerSec;
 

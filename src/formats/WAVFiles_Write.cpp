@@ -1,3 +1,4 @@
+#include <emmintrin.h>
 #include <windows.h>
 
 #include <algorithm>
@@ -6,6 +7,7 @@
 #include "core/AllTools.h"
 #include "core/ClipboardTools.h"
 #include "core/FileTools.h"
+#include "dsp/SoundProcs.h"
 #include "formats/WAVChunks.h"
 #include "formats/WAVFiles.h"
 
@@ -61,26 +63,38 @@ private:
 
 // ---- Audio
 
+// The byte behind the last value is written too.
+static void PackInt24(const float* values, uint8_t* out, int count) {
+    const __m128 scale = _mm_set1_ps(8388608), least = _mm_set1_ps(-8388608), most = _mm_set1_ps(8388607);
+    for (int i = 0; i < count; i += 4) {
+        const int rest = std::min(4, count - i);
+        alignas(16) float four[4] = {};
+        std::copy_n(values + i, rest, four);
+        const __m128 scaled = _mm_mul_ps(_mm_load_ps(four), scale);
+        alignas(16) int32_t whole[4];
+        _mm_store_si128(reinterpret_cast<__m128i*>(whole),
+                        _mm_cvtps_epi32(_mm_min_ps(_mm_max_ps(scaled, least), most)));
+        for (int k = 0; k < rest; ++k, out += 3) std::memcpy(out, &whole[k], 4);
+    }
+}
+
 static void Write24Bit(const TWAVSample& sample, TStream& stream, const TWrittenRange& range) {
     constexpr int Block = 65536;
     const int channels = sample.Channels;
-    const float scale = sample.Format == sfInt16 ? 1.0f / 32767 : 1.0f;
-    std::vector<uint8_t> packed(size_t(Block * channels * 3));
+    std::vector<float> floats(sample.Format == sfInt16 ? size_t(Block * channels) : 0);
+    std::vector<uint8_t> packed(size_t(Block * channels * 3) + 1);
     TWAVMapView view;
     for (int first = range.First; first <= range.Last; first += Block) {
         const int count = std::min(Block, range.Last - first + 1);
         const uint8_t* frames = view.GetFrames(sample, first, first + count - 1);
         if (!frames) throw EStreamError(L"The audio can't be read");
-        uint8_t* out = packed.data();
-        for (int i = 0; i < count * channels; ++i) {
-            const float value = sample.Format == sfInt16 ? float(reinterpret_cast<const int16_t*>(frames)[i]) * scale
-                                                         : reinterpret_cast<const float*>(frames)[i];
-            const int whole = Round(std::clamp(value * 8388608.0f, -8388608.0f, 8388607.0f));
-            *out++ = uint8_t(whole);
-            *out++ = uint8_t(whole >> 8);
-            *out++ = uint8_t(whole >> 16);
+        const auto* values = reinterpret_cast<const float*>(frames);
+        if (sample.Format == sfInt16) {
+            Int16ToFloatBlock(reinterpret_cast<const int16_t*>(frames), floats.data(), count * channels, 1.0f / 32767);
+            values = floats.data();
         }
-        stream.WriteBuffer(packed.data(), size_t(out - packed.data()));
+        PackInt24(values, packed.data(), count * channels);
+        stream.WriteBuffer(packed.data(), size_t(count) * size_t(channels * 3));
     }
 }
 

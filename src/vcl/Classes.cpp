@@ -143,7 +143,9 @@ size_t TFileStream::Read(void* buffer, size_t count) {
 
 size_t TFileStream::Write(const void* buffer, size_t count) {
     DWORD done = 0;
-    return WriteFile(FHandle, buffer, DWORD(std::min<size_t>(count, 1u << 30)), &done, nullptr) ? done : 0;
+    if (!WriteFile(FHandle, buffer, DWORD(std::min<size_t>(count, 1u << 30)), &done, nullptr))
+        throw EStreamError(L"The file can't be written. " + EOSError(GetLastError()).Message());
+    return done;
 }
 
 int64_t TFileStream::Seek(int64_t offset, TSeekOrigin origin) {

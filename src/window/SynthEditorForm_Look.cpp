@@ -8,6 +8,7 @@
 #include "controls/knobs/VectorWheel.h"
 #include "controls/text/QuickLabels.h"
 #include "core/AllTools.h"
+#include "core/StoredText.h"
 #include "dsp/EQCurves.h"
 #include "dsp/SoundProcs_Texts.h"
 #include "editor/EditorParts.h"
@@ -196,7 +197,7 @@ void TSynthEditorForm::UpdateInfoText() {
         AnsiString name;
         const int first = Round(editor.View->TimeToSamples(editor.SelStart)),
                   last = Round(editor.View->TimeToSamples(editor.SelEnd)) - 1;
-        if (sample->FindRegion(first, last, AllRegionKinds, &name) != NoRegion) hint += L": " + Utf8ToString(name);
+        if (sample->FindRegion(first, last, AllRegionKinds, &name) != NoRegion) hint += L": " + TextToString(name);
         text =
             editor.View->ValueText(axTime, editor.SelStart) + L" to " + editor.View->ValueText(axTime, editor.SelEnd);
     } else {
