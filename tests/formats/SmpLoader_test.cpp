@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <limits>
 
 #include "core/FileTools.h"
 #include "formats/ByteReader.h"
@@ -148,6 +149,34 @@ TEST(SampleFiles, OfOtherProgramsHaveTheirWays) {
     ASSERT_EQ(LoadSampleFile(loaded, L"odd.wav"), 0);
     EXPECT_LT(Difference(sample, loaded, 2500), 0.01);
     for (const wchar_t* name : {L"odd.flac", L"odd.mp3", L"odd.wav"}) DeleteFileIfThere(name);
+}
+
+TEST(SampleFiles, KeepTitlesOfEveryScript) {
+    const String title = L"\u0413\u0440\u043E\u043C \u5C71";
+    for (const wchar_t* name : {L"title.flac", L"title.ogg"}) {
+        TWAVSample sample(1, sfInt16, 30000, true), loaded;
+        Fill(sample);
+        sample.Title = sample.Comment = title;
+        ASSERT_EQ(SaveOggFile(sample, name, -0.5f), 0);
+        ASSERT_EQ(LoadSampleFile(loaded, name), 0);
+        EXPECT_EQ(loaded.Title, title);
+        EXPECT_EQ(loaded.Comment, title);
+        DeleteFileIfThere(name);
+    }
+}
+
+// One such value in an impulse silences the host.
+TEST(SampleFiles, WithValuesThatAreNoNumbersReplaceNothing) {
+    const TWAVSample old(1, sfFloat32, 10, true);
+    for (const float value : {std::numeric_limits<float>::quiet_NaN(), -std::numeric_limits<float>::infinity()}) {
+        TWAVSample sample(1, sfFloat32, 70000, true);
+        sample.FloatPtr(69999)[0] = value;
+        SaveWAVFile(sample, L"odd.wav");
+        TLoadResult result = lrOk;
+        EXPECT_EQ(LoadReplacement(old, L"odd.wav", &result), nullptr);
+        EXPECT_EQ(result, lrNoNumbers);
+    }
+    DeleteFileIfThere(L"odd.wav");
 }
 
 TEST(SampleFiles, WithoutFramesReplaceNothing) {
