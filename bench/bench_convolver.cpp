@@ -11,7 +11,7 @@ int main(int argc, char** argv) {
     TWAVSample impulse(2, sfFloat32, work.ImpulseLength, true);
     for (int c = 0; c < 2; ++c)
         for (int i = 0; i < work.ImpulseLength; ++i) impulse.FloatPtr(i)[c] = work.ImpulseValue(i);
-    TConvolver engine(2, 0);
+    TConvolver engine;
     engine.SetImpulse(impulse);
 
     std::vector<float> audio(2 * size_t(work.Block));

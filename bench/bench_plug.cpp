@@ -25,7 +25,6 @@ static void LoadImpulse(TPlugHost& host, double seconds, TConvolver* engine = nu
         impulse.FloatPtr()[i] = float(Noise() * std::exp(-3.45 * i / impulse.Length));
     SaveWAVFile(impulse, ImpulseFile);
     host.LoadImpulse(ExpandFileName(ImpulseFile));
-    host.WaitForImpulse();
     if (engine) engine->SetImpulse(impulse);
 }
 
@@ -45,7 +44,7 @@ static void CompareWithEngine(TPlugHost& host) {
     std::vector<float> sound(size_t(2 * Block) * 20000);  // processor time is counted in 10 ms
     for (float& x : sound) x = Noise() * 0.25f;
     for (const double seconds : {0.5, 3.0, 10.0}) {
-        TConvolver engine(2, 0);
+        TConvolver engine;
         LoadImpulse(host, seconds, &engine);
         double plug = 1, bare = 1;  // the best of several turns
         for (int turn = 0; turn < 5; ++turn) {
@@ -60,14 +59,10 @@ static void CompareWithEngine(TPlugHost& host) {
 static void TimePreparation(TPlugHost& host) {
     LoadImpulse(host, 10);
     TPlugState state = WithEQ(StateOf(host), {0.3f, 0.7f});
-    host.WaitForImpulse();
     const auto time = [&](const char* what, int selfConvolution, int stretch) {
         state.Knobs[2] = selfConvolution;
         state.Knobs[3] = stretch;
-        const double best = BestSeconds(5, [&] {
-            SetState(host, state);
-            host.WaitForImpulse();
-        });
+        const double best = BestSeconds(5, [&] { SetState(host, state); });
         std::printf("preparing 10 s with %s: %.0f ms\n", what, best * 1000);
     };
     time("equaliser", 0, 0);
@@ -80,7 +75,6 @@ static void TimeBlocks(TPlugHost& host, bool replace) {
     constexpr double Seconds = 20;
     LoadImpulse(host, 3);
     SetState(host, WithEQ(StateOf(host), {0.3f, 0.7f}));
-    host.WaitForImpulse();
     std::atomic<bool> done = false;
     std::vector<double> times;
     std::thread audio([&] {
@@ -104,7 +98,6 @@ static void TimeBlocks(TPlugHost& host, bool replace) {
         }
         ++impulses;
         host.SetSampleRate(impulses % 2 ? 48000 : Rate);
-        host.WaitForImpulse();
     }
     audio.join();
     std::sort(times.begin(), times.end());

@@ -21,7 +21,6 @@ int main() {
     Print("first instance in the process", BestSeconds(1, create));
     Print("another one", BestSeconds(5, create));
     host->SetSampleRate(44100);
-    host->WaitForImpulse();
 
     std::optional<THostWindow> window;
     const auto open = [&] {

@@ -110,9 +110,6 @@ void Run(const TOptions& options, const String& folder) {
         file.WriteBuffer(state.data(), state.size());
         file.Commit();
     }
-    host.WaitForImpulse();
-    host.Plug().HandleHostMessage(hmReset, 0, 0);  // starts at the set levels
-
     const std::vector<float> rendered = RenderAll(host, input, options.Block);
     TWAVSample output(2, sfFloat32, int(rendered.size() / 2), false);
     if (output.IsEmpty()) throw EOutOfMemory();

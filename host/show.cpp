@@ -131,7 +131,6 @@ void Run(const TOptions& options, const String& folder) {
     sound.ConvertFormat(2, sfFloat32);
     if (!sound.EnsureInMemory()) throw EOutOfMemory();
     host.SetSampleRate(int(sound.SampleRate));
-    host.WaitForImpulse();
     THostWindow window(host);
     if (options.Width) window.SetPlugSize(options.Width, options.Height);
     if (!options.Picture.empty()) return SavePicture(window, options.Picture);

@@ -45,10 +45,6 @@ void TPlugHost::PumpMessages() {
     }
 }
 
-void TPlugHost::WaitForImpulse() {
-    while (Plug().HandleHostMessage(hmIsPreparingImpulse, 0, 0)) Sleep(1);
-}
-
 std::vector<uint8_t> TPlugHost::SaveState() {
     IStream* stream = SHCreateMemStream(nullptr, 0);
     Plug().PersistState(stream, 1);

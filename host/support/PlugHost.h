@@ -36,8 +36,6 @@ public:
 
     // Lets window messages arrive, as the host's main loop does.
     static void PumpMessages();
-    // Until the impulse that plays is the one that the settings ask for.
-    void WaitForImpulse();
 
     void* const MainWindow;
 

@@ -2,9 +2,13 @@
 
 #include <windows.h>
 
+#include <mutex>
+
 #include "core/AllTools.h"
 #include "vcl/Registry.h"
 
+// For the folders, and for the search path of the process while a library is loaded.
+static std::mutex lock;
 static String ProgramFolder, EngineFolder, SharedDllFolder;
 
 // The user's own setting goes before the machine's.
@@ -33,7 +37,7 @@ String GetSharedDllFolder() {
     return folder;
 }
 
-void InitLibraryFolders() {
+static void FindFolders() {
     if (!SharedDllFolder.empty()) return;
     wchar_t program[520];
     const DWORD length = GetModuleFileNameW(nullptr, program, 520);
@@ -43,11 +47,17 @@ void InitLibraryFolders() {
     if (SharedDllFolder.empty()) SharedDllFolder = EngineFolder;
 }
 
+void InitLibraryFolders() {
+    const std::lock_guard guard(lock);
+    FindFolders();
+}
+
 void ClearLibraryFolders() {
+    const std::lock_guard guard(lock);
     ProgramFolder = EngineFolder = SharedDllFolder = {};
 }
 
-String ResolveSharedDllPath(const String& name, bool x64) {
+static String FindLibrary(const String& name, bool x64) {
     String file = ExtractFileExt(name).empty() ? name + L".dll" : name;
     if (x64) {
         if (!EndsWithText(name, L"_x64.dll")) file = ChangeFileExt(file, L"_x64.dll");
@@ -58,9 +68,15 @@ String ResolveSharedDllPath(const String& name, bool x64) {
     return file;
 }
 
+String ResolveSharedDllPath(const String& name, bool x64) {
+    const std::lock_guard guard(lock);
+    return FindLibrary(name, x64);
+}
+
 HMODULE LoadSharedLibrary(const String& name, bool x64) {
-    InitLibraryFolders();
-    const String path = ResolveSharedDllPath(name, x64);
+    const std::lock_guard guard(lock);
+    FindFolders();
+    const String path = FindLibrary(name, x64);
     const String folder = ExtractFilePath(path);
     SetDllDirectoryW((folder.empty() ? SharedDllFolder : folder).c_str());  // for the libraries that this one needs
     DWORD oldMode = 0;

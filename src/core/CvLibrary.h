@@ -2,7 +2,7 @@
 // Finds and loads the libraries that the maker's products share.
 //
 // They lie in a shared folder that the installer writes into the registry, in the host's engine folder or beside the
-// host program. The 64-bit builds carry "_x64" in their names.
+// host program. The 64-bit builds carry "_x64" in their names. Any thread may ask.
 #include "vcl/SysUtils.h"
 
 struct HINSTANCE__;  // Windows' own name behind HMODULE
@@ -16,7 +16,7 @@ String GetSharedDllFolder();
 // ignored and "Kelvara" stands for "Kelvara_x64.dll".
 String ResolveSharedDllPath(const String& name, bool x64);
 
-// Null when it can't be loaded. Shows no system dialog. Not for two threads at a time.
+// Null when it can't be loaded. Shows no system dialog.
 HINSTANCE__* LoadSharedLibrary(const String& name, bool x64);
 
 void InitLibraryFolders();  // looks the folders up, once they are found never again

@@ -1,37 +1,119 @@
 #include "engine/DSP_Convolver.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <mutex>
+#include <utility>
 
+#include "engine/DSP_Convolver_FIR.h"
+#include "engine/DSP_Convolver_Thread.h"
 #include "sample/WAV.h"
 
-TConvolver::TConvolver(int numChannels, int headOffset)
-    : UseFIR(headOffset == 0),
-      FIR(UseFIR ? std::make_unique<TDirectFIR>(numChannels, HeadTaps) : nullptr),
-      Worker(std::make_unique<TFFTConvWorkerThread>(numChannels, (UseFIR ? HeadTaps : headOffset) / 2)),
-      Input(MaxChunk),
-      Output(MaxChunk) {
-    Worker->Start();
+// ---- One impulse
+
+static constexpr int HeadTaps = 128;
+
+class TConvolver::TVoice {
+public:
+    TVoice(const float* const* impulse, int length, int headOffset)  // HeadTaps frames or more
+        : Head(headOffset ? nullptr : std::make_unique<TDirectFIR>(impulse, 2, HeadTaps)),
+          Body(Behind(impulse, headOffset).data(), 2, headOffset ? length : length - HeadTaps,
+               (headOffset ? headOffset : HeadTaps) / 2) {
+        if (Body.NeedsThread()) Body.Start();
+    }
+    ~TVoice() { Body.Stop(); }
+
+    void Process(const float* const* in, float* const* out, int count) {
+        if (Head)
+            Head->Filter(in, out, count);
+        else
+            for (int c = 0; c < 2; ++c) std::memset(out[c], 0, count * sizeof(float));
+        Body.Process(in, out, count);
+        ApplyLevel(out, count);
+    }
+    void Follow(const TVoice& other) {
+        Body.Follow(other.Body);
+        if (!Head) return;
+        float past[2][HeadTaps], unheard[2][HeadTaps];
+        for (int c = 0; c < 2; ++c) Body.CopyLatest(c, past[c], HeadTaps);
+        const float* const in[] = {past[0], past[1]};
+        float* const out[] = {unheard[0], unheard[1]};
+        Head->Filter(in, out, HeadTaps);
+    }
+    void Reset() {
+        if (Head) Head->ResetDelay();
+        Body.Reset();
+    }
+    bool HasHeard() const { return Body.HeardFrames() > 0; }
+    void SetLevel(float level) { Level = level; }
+    void SettleLevel() { ReachedLevel = Level; }
+
+private:
+    void ApplyLevel(float* const* out, int count) {
+        constexpr float Step = 0.001f;  // a frame: louder or softer without a click
+        int done = 0;
+        for (; done < count && ReachedLevel != Level; ++done) {
+            ReachedLevel += std::clamp(Level - ReachedLevel, -Step, Step);
+            for (int c = 0; c < 2; ++c) out[c][done] *= ReachedLevel;
+        }
+        if (Level != 1 && done < count)
+            for (int c = 0; c < 2; ++c) ippsMulC_32f_I(Level, out[c] + done, count - done);
+    }
+    static std::array<const float*, 2> Behind(const float* const* impulse, int headOffset) {
+        const int taps = headOffset ? 0 : HeadTaps;
+        return {impulse[0] + taps, impulse[1] + taps};
+    }
+
+    std::unique_ptr<TDirectFIR> Head;
+    TFFTConvWorkerThread Body;
+    float Level = 1, ReachedLevel = 1;
+};
+
+// ---- The engine
+
+TConvolver::TConvolver() : Input(MaxChunk), Output(MaxChunk), ComingOutput(MaxChunk) {
+    const float silence[HeadTaps] = {};
+    const float* const impulse[] = {silence, silence};
+    Playing = std::make_unique<TVoice>(impulse, HeadTaps, 0);
 }
 
 TConvolver::~TConvolver() {
-    Worker->Stop();
     const std::scoped_lock running(ImpulseLock, ProcessLock);
+}
+
+void TConvolver::BeginFade() {
+    std::swap(Coming, Waiting);
+    HasWaiting = false;
+    Coming->Follow(*Playing);
+    FadeLeft = FadeFrames;
+}
+
+// The output of the new impulse rises while that of the old one falls.
+void TConvolver::MixFade(int count) {
+    const float* const from[] = {ComingOutput.Left.get(), ComingOutput.Right.get()};
+    float* const to[] = {Output.Left.get(), Output.Right.get()};
+    for (int c = 0; c < 2; ++c)
+        for (int i = 0; i < count; ++i)
+            to[c][i] += (from[c][i] - to[c][i]) * (float(FadeFrames - FadeLeft + i) / FadeFrames);
+    FadeLeft -= count;
+    if (FadeLeft == 0) std::swap(Playing, Coming);
 }
 
 void TConvolver::Process(const float* source, float* dest, int frames) {
     const std::lock_guard lock(ProcessLock);
     const float* const in[] = {Input.Left.get(), Input.Right.get()};
     float* const out[] = {Output.Left.get(), Output.Right.get()};
+    float* const comingOut[] = {ComingOutput.Left.get(), ComingOutput.Right.get()};
     while (frames > 0) {
-        const int count = std::min(frames, MaxChunk);
+        if (FadeLeft == 0 && HasWaiting) BeginFade();
+        const int count = std::min(frames, FadeLeft > 0 ? FadeLeft : MaxChunk);
         ippsCplxToReal_32fc(reinterpret_cast<const Ipp32fc*>(source), Input.Left.get(), Input.Right.get(), count);
-        if (FIR)
-            FIR->Filter(in, out, count);
-        else
-            for (float* channel : out) std::memset(channel, 0, count * sizeof(float));
-        Worker->Process(in, out, count);
+        Playing->Process(in, out, count);
+        if (FadeLeft > 0) {
+            Coming->Process(in, comingOut, count);
+            MixFade(count);
+        }
         ippsRealToCplx_32f(out[0], out[1], reinterpret_cast<Ipp32fc*>(dest), count);
         source += 2 * count;
         dest += 2 * count;
@@ -39,25 +121,58 @@ void TConvolver::Process(const float* source, float* dest, int frames) {
     }
 }
 
-void TConvolver::SetImpulse(const TWAVSample& sample) {
+void TConvolver::SetImpulse(const TWAVSample& sample, int headOffset, float level) {
     const std::lock_guard oneAtATime(ImpulseLock);
-    const int taps = UseFIR ? HeadTaps : 0, length = std::max(sample.Length, taps);
+    const int length = std::max(sample.Length, HeadTaps);
     const TStereoBuffer frames(length);
     if (sample.Length > 0)
         ippsCplxToReal_32fc(reinterpret_cast<const Ipp32fc*>(sample.FloatPtr()), frames.Left.get(), frames.Right.get(),
                             sample.Length);
-    const float* const head[] = {frames.Left.get(), frames.Right.get()};
-    const float* const body[] = {head[0] + taps, head[1] + taps};
-    TFFTConvWorkerThread::TImpulse impulse = Worker->PrepareImpulse(body, length - taps);
+    const float* const impulse[] = {frames.Left.get(), frames.Right.get()};
 
-    // What comes back in exchange is freed after the lock is released.
+    std::unique_ptr<TVoice> next, over[2];  // freed without the lock
+    for (uint32_t resets = 0;;) {
+        TVoice* playing;
+        {
+            const std::lock_guard lock(ProcessLock);
+            if (next && resets == Resets) {
+                if (Playing->HasHeard()) {
+                    std::swap(Waiting, next);
+                    HasWaiting = true;
+                } else {
+                    next->Reset();
+                    std::swap(Playing, next);
+                }
+                return;
+            }
+            resets = Resets;
+            playing = Playing.get();  // only this operation frees it
+            if (FadeLeft == 0) over[0] = std::move(Coming);
+            if (!HasWaiting) over[1] = std::move(Waiting);
+        }
+        next = std::make_unique<TVoice>(impulse, length, headOffset);
+        next->SetLevel(level);
+        next->SettleLevel();
+        next->Follow(*playing);  // takes a while
+        next->Follow(*playing);  // what has come in meanwhile
+    }
+}
+
+void TConvolver::SetLevel(float level) {
     const std::lock_guard lock(ProcessLock);
-    if (FIR) FIR->SetTaps(head);
-    Worker->UseImpulse(impulse);
+    Latest().SetLevel(level);
 }
 
 void TConvolver::Reset() {
     const std::lock_guard lock(ProcessLock);
-    if (FIR) FIR->ResetDelay();
-    Worker->Reset();
+    if (HasWaiting)
+        std::swap(Playing, Waiting);
+    else if (FadeLeft > 0)
+        std::swap(Playing, Coming);
+    HasWaiting = false;
+    FadeLeft = 0;
+    Playing->SettleLevel();
+    if (!Playing->HasHeard()) return;
+    Playing->Reset();
+    ++Resets;
 }

@@ -5,39 +5,48 @@
 // the impulse, the partitioned body the rest. With a larger head offset the output is the convolution delayed by that
 // many frames, which costs less: for impulses that begin with silence.
 //
-// Process is for the audio thread and never allocates. The impulse may change meanwhile, from another thread: the
-// engine prepares it first, and its parts then fade over to it, each within a block of its own. Past input is kept, so
-// the sound goes on with the new impulse, without a click.
+// Process is for the audio thread and never allocates. The impulse may change meanwhile, from another thread. The new
+// one gets an engine of its own, which first hears all that the old one has heard. Then the output fades from the one
+// to the other: whatever changes, nothing is heard that isn't between the old sound and the new one.
 #include <memory>
-#include <vector>
 
-#include "engine/DSP_Convolver_FIR.h"
-#include "engine/DSP_Convolver_Thread.h"
+#include "engine/DSP_Convolver_Spectrum.h"
+#include "vcl/SyncObjs.h"
 
 class TWAVSample;
 
 class TConvolver {
 public:
-    TConvolver(int numChannels, int headOffset);  // 2 channels; offset 0 or a power of two, 128 or more
+    TConvolver();  // silent until it gets an impulse
     TConvolver(const TConvolver&) = delete;
     TConvolver& operator=(const TConvolver&) = delete;
     ~TConvolver();  // waits for a call that is still running
 
     void Process(const float* source, float* dest, int frames);  // in place or not
-    void SetImpulse(const TWAVSample& sample);                   // stereo floats in memory
-    void Reset();                                                // forgets past input, keeps the impulse
+    // Stereo floats in memory; the head offset is 0 or a power of two from 128 on. When nothing has been heard since
+    // the last reset, the next frame is the new impulse's, without a fade.
+    void SetImpulse(const TWAVSample& sample, int headOffset = 0, float level = 1);
+    void SetLevel(float level);  // of the latest impulse; those that fade out keep theirs
+    void Reset();                // forgets past input, keeps the latest impulse
 
 private:
-    static constexpr int MaxChunk = 16384, HeadTaps = 128;
+    static constexpr int MaxChunk = 16384, FadeFrames = 2048;
     struct TStereoBuffer {
         explicit TStereoBuffer(size_t frames) : Left(AllocateZeroed(frames)), Right(AllocateZeroed(frames)) {}
         TAlignedFloats Left, Right;
     };
+    class TVoice;  // one impulse and what plays it
 
-    const bool UseFIR;
-    std::unique_ptr<TDirectFIR> FIR;
-    std::unique_ptr<TFFTConvWorkerThread> Worker;
-    TStereoBuffer Input, Output;
+    TVoice& Latest() const { return HasWaiting ? *Waiting : FadeLeft > 0 ? *Coming : *Playing; }
+    void BeginFade();
+    void MixFade(int count);
+
+    // The audio thread only exchanges them: those that are over wait here for the next impulse, which frees them.
+    std::unique_ptr<TVoice> Playing, Coming, Waiting;
+    int FadeLeft = 0;         // frames until Coming has taken over
+    bool HasWaiting = false;  // for the end of the fade
+    uint32_t Resets = 0;
+    TStereoBuffer Input, Output, ComingOutput;
     TCriticalSection ImpulseLock;  // one impulse at a time; taken before the other
-    TCriticalSection ProcessLock;  // held by others only while they exchange pointers and the few taps of the head
+    TCriticalSection ProcessLock;  // held by others only while they exchange pointers
 };

@@ -8,24 +8,16 @@
 
 class TDirectFIR {
 public:
-    TDirectFIR(int numChannels, int numTaps);  // silent until it gets taps; raises EOutOfMemory
+    TDirectFIR(const float* const* taps, int numChannels, int numTaps);  // raises EOutOfMemory
     TDirectFIR(const TDirectFIR&) = delete;
     TDirectFIR& operator=(const TDirectFIR&) = delete;
     ~TDirectFIR();
 
-    void SetTaps(const float* const* taps);  // fades over to them, unless it has heard nothing yet
     void Filter(const float* const* source, float* const* dest, int count);
     void ResetDelay();
 
 private:
     void FreeStates();
-    void Step();
 
-    struct TTaps {
-        std::vector<float> Current, Target;
-    };
     std::vector<IppsFIRState_32f*> States;  // for each channel
-    std::vector<TTaps> Taps;
-    int StepsLeft = 0;  // until they reach the target
-    bool HasInput = false;
 };

@@ -3,7 +3,9 @@
 #include <windows.h>
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
+#include <utility>
 
 #include "core/SysTools.h"
 #include "core/VistaUtil.h"
@@ -45,16 +47,17 @@ static uint32_t PhaseOffset(uint32_t instance) {
 }
 static std::atomic<uint32_t> InstanceCounter = 0;
 
-TFFTConvWorkerThread::TFFTConvWorkerThread(int numChannels, int firstBlock)
+TFFTConvWorkerThread::TFFTConvWorkerThread(const float* const* channels, int numChannels, int length, int firstBlock)
     : NumChannels(numChannels), FirstBlock(firstBlock) {
     Priority = THREAD_PRIORITY_ABOVE_NORMAL;
-    int block = firstBlock;
-    for (;; block = NextBlockSize(block)) {
-        const bool last = NextBlockSize(block) == block;  // as long as the impulse needs
-        Levels.push_back(std::make_unique<TLevel>(numChannels, block, last ? 0 : PartitionsPerLevel));
-        if (last) break;
+    int block = firstBlock, offset = 0;
+    for (int i = 0; i < LevelCount(length, firstBlock); ++i, block = NextBlockSize(block)) {
+        const int partitions = PartitionCount(length, firstBlock, i);
+        Levels.push_back(std::make_unique<TLevel>(channels, numChannels, length, offset, block, partitions));
+        offset += partitions * block;
     }
-    const int memory = std::max(MinMemory, 4 * block);
+    const int needed = std::max(length + MemoryMargin, 4 * Levels.back()->BlockSize());
+    const uint32_t memory = std::bit_ceil(uint32_t(std::max(MinMemory, needed)));
     Input.Mask = memory - 1;
     while (int(Input.Channels.size()) < numChannels) Input.Channels.push_back(AllocateZeroed(memory));
     // The blocks of most hosts are multiples of 64 frames, so ours end where theirs do. Whole first blocks would be too
@@ -74,27 +77,70 @@ void TFFTConvWorkerThread::Process(const float* const* in, float* const* out, in
             for (int c = 0; c < NumChannels; ++c) level->AddOutput(c, position, known, out[c] + done);
         }
         const int step = std::min(count - done, FirstBlock - int(Clock % FirstBlock));
-        for (int c = 0; c < NumChannels; ++c)
-            std::memcpy(Input.Channels[c].get() + (Clock & Input.Mask), in[c] + done, step * sizeof(float));
-        Clock += step;
-        Heard = std::min<uint32_t>(Heard + step, Input.Mask);
+        for (int c = 0; c < NumChannels; ++c) std::memcpy(Input.At(c, Clock), in[c] + done, step * sizeof(float));
+        Advance(step);
         done += step;
-        if (Clock % FirstBlock) continue;
-        for (const auto& level : Levels)
-            if (Clock % level->BlockSize() == 0) EndBlock(*level);
     }
 }
 
+// The next frames of input are there; they don't go beyond a first block.
+void TFFTConvWorkerThread::Advance(int count) {
+    const uint32_t now = Clock + count;
+    Heard = std::min(Heard + count, MemorySize());
+    Clock = now;
+    if (now % FirstBlock) return;
+    for (const auto& level : Levels)
+        if (now % level->BlockSize() == 0) EndBlock(*level);
+}
+
 void TFFTConvWorkerThread::EndBlock(TLevel& level) {
-    if (TakeBack(level)) Compute(level);
+    if (TakeBack(level)) level.Compute(Input, level.BlockStart);
     level.NextBlock();
     level.BlockStart = Clock - level.BlockSize();
-    // Before the reset a largest block of silence is certain. The worker may be as late as that, too.
-    const uint32_t largest = Levels.back()->BlockSize();
-    level.Remembered = int(std::min(Heard + largest, Input.Mask + 1 - largest) / level.BlockSize()) - 1;
-    if (level.BlockSize() <= LargestInline || level.IsAtRest()) return Compute(level);
+    if (level.BlockSize() <= LargestInline) return level.Compute(Input, level.BlockStart);
     level.Work = TWork::Waiting;
     WorkEvent.SetEvent();
+}
+
+// ---- Taking over from another one
+
+void TFFTConvWorkerThread::CopyInput(const TFFTConvWorkerThread& other, uint32_t start, uint32_t count) {
+    while (count > 0) {
+        const uint32_t step =
+            std::min({count, MemorySize() - (start & Input.Mask), other.MemorySize() - (start & other.Input.Mask)});
+        for (int c = 0; c < NumChannels; ++c)
+            std::memcpy(Input.At(c, start), other.Input.At(c, start), step * sizeof(float));
+        start += step;
+        count -= step;
+    }
+}
+
+void TFFTConvWorkerThread::CopyLatest(int channel, float* dest, int count) const {
+    for (int i = 0; i < count; ++i) dest[i] = *Input.At(channel, Clock - count + i);
+}
+
+void TFFTConvWorkerThread::Follow(const TFFTConvWorkerThread& other) {
+    const uint32_t now = other.Clock;
+    if (std::exchange(IsFollower, true)) {
+        CopyInput(other, Clock, now - Clock);
+        while (Clock != now) Advance(int(std::min(now - Clock, FirstBlock - Clock % FirstBlock)));
+        return;
+    }
+    const uint32_t kept = std::min(MemorySize(), other.MemorySize()) - MemoryMargin;
+    const uint32_t known = std::min<uint32_t>(other.Heard, kept);
+    CopyInput(other, now - known, known);
+    if (known == kept) {  // there was more: what has been forgotten must not end in a click
+        constexpr int FadeFrames = 2048;
+        for (int c = 0; c < NumChannels; ++c)
+            for (int i = 0; i < FadeFrames; ++i) *Input.At(c, now - known + i) *= float(i) / FadeFrames;
+    }
+    Clock = now;
+    Heard = known;
+    for (const auto& level : Levels) {
+        const uint32_t size = level->BlockSize(), end = now - now % size;
+        level->BlockStart = end - size;
+        level->Recall(Input, end, int((MemorySize() - now % size) / size));
+    }
 }
 
 // From now on the worker leaves the level alone. True when it hasn't begun the level's last block.
@@ -110,7 +156,7 @@ bool TFFTConvWorkerThread::ComputeNext() {
     for (const auto& level : Levels) {
         TWork waiting = TWork::Waiting;
         if (!level->Work.compare_exchange_strong(waiting, TWork::Computing)) continue;
-        Compute(*level);
+        level->Compute(Input, level->BlockStart);
         if (level->Work.exchange(TWork::Idle) == TWork::Awaited) DoneEvent.SetEvent();
         return true;
     }
@@ -134,21 +180,6 @@ void TFFTConvWorkerThread::Execute() {
     if (task && WinApiEntries.AvRevertMmThreadCharacteristics) WinApiEntries.AvRevertMmThreadCharacteristics(task);
 }
 
-TFFTConvWorkerThread::TImpulse TFFTConvWorkerThread::PrepareImpulse(const float* const* channels, int length) const {
-    TImpulse impulse;
-    int offset = 0;
-    for (size_t i = 0; i < Levels.size(); ++i) {
-        const int partitions = PartitionCount(length, FirstBlock, int(i));
-        impulse.push_back(Levels[i]->PrepareImpulse(channels, length, offset, partitions));
-        offset += PartitionsPerLevel * Levels[i]->BlockSize();
-    }
-    return impulse;
-}
-
-void TFFTConvWorkerThread::UseImpulse(TImpulse& impulse) {
-    for (size_t i = 0; i < Levels.size(); ++i) impulse[i] = Levels[i]->SetImpulse(std::move(impulse[i]));
-}
-
 void TFFTConvWorkerThread::Reset() {
     for (const auto& level : Levels) {
         TakeBack(*level);
@@ -156,7 +187,7 @@ void TFFTConvWorkerThread::Reset() {
     }
     // Blocks that have begun are silent up to here. Clearing everything would take too long for the audio thread.
     const uint32_t largest = Levels.back()->BlockSize(), start = Clock - largest;
-    const uint32_t first = std::min(largest, Input.Mask + 1 - (start & Input.Mask));
+    const uint32_t first = std::min(largest, MemorySize() - (start & Input.Mask));
     for (const auto& channel : Input.Channels) {
         std::memset(channel.get() + (start & Input.Mask), 0, first * sizeof(float));
         std::memset(channel.get(), 0, (largest - first) * sizeof(float));

@@ -4,9 +4,9 @@
 // Each level plays its blocks with a delay of two of its blocks and carries the part of the impulse that begins exactly
 // there, so the sum of all levels is the exact convolution, delayed by twice the first block size. Small levels are
 // computed on the audio thread, large ones on this thread, which has a whole large block's time. Should it be late, or
-// have ended, the audio thread does the work itself or waits for the rest of it.
+// not run at all, the audio thread does the work itself or waits for the rest of it.
 //
-// The owner sees to it that Process, UseImpulse and Reset never run at the same time.
+// The owner sees to it that Process, Follow and Reset never run at the same time.
 #include <atomic>
 #include <cstdint>
 #include <memory>
@@ -17,19 +17,21 @@
 
 class TFFTConvWorkerThread : public TThread {
 public:
-    using TImpulse = std::vector<std::unique_ptr<TLevelImpulse>>;  // for each level
-
-    TFFTConvWorkerThread(int numChannels, int firstBlock);  // firstBlock is a power of two, 64 or more
+    // FirstBlock is a power of two, 64 or more. Its owner calls Start if it NeedsThread.
+    TFFTConvWorkerThread(const float* const* channels, int numChannels, int length, int firstBlock);
     ~TFFTConvWorkerThread() override;
+    bool NeedsThread() const { return Levels.back()->BlockSize() > LargestInline; }
 
     // Adds Count samples for each channel to the output. The arrays of input and output differ.
     void Process(const float* const* in, float* const* out, int count);
+    void Reset();  // forgets past input
 
-    // Any thread, also during Process.
-    TImpulse PrepareImpulse(const float* const* channels, int length) const;
-    // From now on the impulse applies to past and new input. Gives back what can be freed; allocates nothing.
-    void UseImpulse(TImpulse& impulse);
-    void Reset();
+    // Catches up with another one: from now on both have heard the same. That one may be processing meanwhile, and a
+    // second call brings what has come in since. The first call takes a while; later ones are for the audio thread,
+    // too.
+    void Follow(const TFFTConvWorkerThread& other);
+    uint32_t HeardFrames() const { return Heard; }  // since the last reset, as far as it remembers
+    void CopyLatest(int channel, float* dest, int count) const;
 
     // ---- How an impulse is laid out
     static int NextBlockSize(int blockSize);  // four times as large, as long as that is below 65536
@@ -47,20 +49,23 @@ private:
         using TConvolverLevel::TConvolverLevel;
         std::atomic<TWork> Work = TWork::Idle;
         uint32_t BlockStart = 0;
-        int Remembered = 0;  // blocks before it
     };
     static constexpr int LargestInline = 4096;
-    static constexpr int MinMemory = 1 << 18;  // frames of input, for impulses that become longer
+    static constexpr int MinMemory = 1 << 19;     // frames of input, for impulses that follow
+    static constexpr int MemoryMargin = 1 << 16;  // so many of the oldest may be overwritten while a follower copies
 
+    uint32_t MemorySize() const { return Input.Mask + 1; }
+    void CopyInput(const TFFTConvWorkerThread& other, uint32_t start, uint32_t count);
+    void Advance(int count);
     void EndBlock(TLevel& level);
-    void Compute(TLevel& level) { level.Compute(Input, level.BlockStart, level.Remembered); }
     bool TakeBack(TLevel& level);
     bool ComputeNext();
 
     const int NumChannels, FirstBlock;
     std::vector<std::unique_ptr<TLevel>> Levels;
     TInputHistory Input;
-    uint32_t Heard = 0;  // frames since the last reset, or enough to fill the memory
-    uint32_t Clock;      // frames so far; a level's block ends when its size divides this
+    std::atomic<uint32_t> Heard = 0;
+    std::atomic<uint32_t> Clock;  // frames so far; a level's block ends when its size divides this
+    bool IsFollower = false;
     TEvent WorkEvent, DoneEvent;
 };

@@ -11,6 +11,7 @@
 #include "dsp/EQCurves.h"
 #include "dsp/SoundProcs.h"
 #include "sample/DSP_FFTFilter.h"
+#include "sample/ImpulseRate.h"
 
 TValueMapping MakeEQScale() {
     TValueMapping scale;
@@ -39,12 +40,11 @@ static void NormalizeLoudness(TWAVSample& sample) {
     if (loudest > 0) sample.Amplify(0, sample.Length - 1, 0.05f / loudest);
 }
 
-static void FilterWhole(TFFTFilter& filter, TWAVSample& sample, TFilterSettings settings, float wet) {
-    settings.WetGain = wet;
-    settings.DryGain = 1 - wet;
+static void FilterWhole(TFFTFilter& filter, TWAVSample& sample, const TFilterSettings& settings) {
     int first = 0, last = sample.Length - 1;
     filter.Filter(first, last, settings);
     filter.Mix(first, last);
+    filter.AppendTail(first, last);
     ThreadProgress().Caption.clear();
 }
 
@@ -54,7 +54,9 @@ static void SelfConvolve(TWAVSample& sample, float amount) {
     filter.SetTarget(sample);
     TFilterSettings settings = filter.SetImpulse(sample, TImpulseNorm::Energy);
     settings.AddTail = false;
-    FilterWhole(filter, sample, settings, amount * 0.5f);
+    settings.WetGain = amount * 0.5f;
+    settings.DryGain = 1 - settings.WetGain;
+    FilterWhole(filter, sample, settings);
 }
 
 void FillEQCurve(TWAVSample& curve, const TMMap& map, double step) {
@@ -63,6 +65,7 @@ void FillEQCurve(TWAVSample& curve, const TMMap& map, double step) {
     for (float& gain : gains) gain = float(EQGain(gain));
 }
 
+// The dry part is in the curve: mixed in afterwards, its phase would differ from that of the equalised one.
 static void ApplyEQ(TWAVSample& sample, const TMMap& map, float stretch, float mix) {
     if (mix <= 0) return;
     const int size = 1 << std::clamp(CeilLog2(Round(2 * sample.SampleRate)), 4, 20);
@@ -70,10 +73,12 @@ static void ApplyEQ(TWAVSample& sample, const TMMap& map, float stretch, float m
     if (curve.IsEmpty()) throw EOutOfMemory();
     // The stretched impulse plays at the host's rate: the curve is read where each frequency will end up.
     FillEQCurve(curve, map, sample.SampleRate / (size * 2.0 * stretch));
+    for (int i = 0; i < curve.Length; ++i) *curve.FloatPtr(i) = 1 + mix * (*curve.FloatPtr(i) - 1);
     TFFTFilter filter;
     filter.SetTarget(sample);
-    const TFilterSettings settings = filter.SetEQCurve(curve, true);
-    FilterWhole(filter, sample, settings, mix);
+    TFilterSettings settings = filter.SetEQCurve(curve, true, TFilterPhase::Minimum);
+    settings.AddTail = true;
+    FilterWhole(filter, sample, settings);
 }
 
 static void ShapeImpulse(const TImpulseSettings& settings, TWAVSample& sample) {
@@ -86,15 +91,15 @@ static void ShapeImpulse(const TImpulseSettings& settings, TWAVSample& sample) {
     const int limit = Round(sample.MsToFrames(60000));
     if (sample.Length > limit) sample.DeleteFrames(limit, sample.Length - 1);
     if (settings.SelfConvAmount != 0) SelfConvolve(sample, settings.SelfConvAmount);
-    sample.SetSampleRate(settings.HostRate * settings.ImpulseStretch, 9);
+    SetImpulseRate(sample, settings.HostRate * settings.ImpulseStretch);
 
+    double gain = 44100 / settings.HostRate;  // with more frames a second it would sound louder
     float constant;
-    if (settings.EQMap.IsConstant(constant)) {
-        const double gain = 1 + settings.EQMix * (EQGain(constant) - 1);
-        if (gain != 1) sample.Amplify(0, sample.Length - 1, float(gain));
-    } else {
+    if (settings.EQMap.IsConstant(constant))
+        gain *= 1 + settings.EQMix * (EQGain(constant) - 1);
+    else
         ApplyEQ(sample, settings.EQMap, settings.ImpulseStretch, settings.EQMix);
-    }
+    if (gain != 1) sample.Amplify(0, sample.Length - 1, float(gain));
 
     int length = sample.Length;
     while (length > 0 && IsSilentFrame(sample.FloatPtr(length - 1))) --length;

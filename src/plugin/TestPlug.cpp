@@ -9,12 +9,23 @@
 #include <utility>
 
 #include "core/AllTools.h"
+#include "core/FileTools.h"
 #include "dsp/SoundProcs_Texts.h"
 #include "plugin/EditorSnapshot.h"
+#include "plugin/Units.h"
 #include "ui/AnimClock.h"
 #include "ui/menus/QuickPopupMenu.h"
 
 static const TZumblyPlugInfo PlugInfo = {1, "Halvorin", "Halvorin", 0x02C00000, NumParams, {}};
+
+static const wchar_t DefaultImpulse[] = L"Default.wav";
+
+// The host's folder of impulses, or the one that ships with the plug-in, which may lie anywhere.
+static String FindImpulseFolder(const String& hostFolder) {
+    static constexpr wchar_t folder[] = L"Data\\Patches\\Impulses\\";
+    const String own = ModuleFolder() + folder, host = hostFolder + folder;
+    return FileExistsQuiet(host + DefaultImpulse) || !FileExistsQuiet(own + DefaultImpulse) ? host : own;
+}
 
 TTestPlug::TTestPlug(int64_t tag, TZumblyPlugHost* host, TMakePlugWindow makeWindow) : TVeskZumblyPlug(tag, host) {
     Info = &PlugInfo;
@@ -26,13 +37,13 @@ TTestPlug::TTestPlug(int64_t tag, TZumblyPlugHost* host, TMakePlugWindow makeWin
     EQMap.SetConstant(0.5);
     EQMap.Prepare();
     Work.resize(2 * 16384);
-    Engine = std::make_unique<TConvolver>(2, HeadOffset);
     Window = makeWindow(*this);
     ShowFlags();
     for (int i = 0; i < NumParams; ++i) Params[i] = Window->KnobValue(TKnob(i));
     ApplyAllParams();
     Window->SetSample(&Impulse);
-    Window->LoadFile(GetImpulseFolder() + L"Default.wav");
+    ImpulseFolder = FindImpulseFolder(HostFolder);
+    Window->LoadFile(ImpulseFolder + DefaultImpulse);
     Window->ClearUndo();
     Window->UpdateInfo();
     Link.Call(pmCreated, 0, 1);
@@ -43,7 +54,8 @@ void TTestPlug::ReleasePlug() {
 }
 
 TTestPlug::~TTestPlug() {
-    StopBuilding();
+    Releasing = true;
+    FinishImpulse();
     Window->SetSample(nullptr);
     Window.reset();
 }
@@ -59,12 +71,6 @@ static float WetLevel(int value) {
     return float((std::pow(1001, value * 0.001) - 1) / 1000);
 }
 
-void TTestPlug::ApplyWetMatrix() {
-    // An impulse has more frames at a higher rate and would sound louder.
-    const float volume = float(WetGain * AudioRenderer.RateRatio);
-    WetMatrix.Target.SetPanSeparation(0, volume, float(Params[int(TKnob::WetWidth)] * 0.001), false);
-}
-
 int32_t TTestPlug::HandleParam(int32_t index, int32_t value, int32_t flags) {
     if (index < 0 || index >= NumParams) return value;
     const TKnob knob = TKnob(index);
@@ -78,9 +84,11 @@ int32_t TTestPlug::HandleParam(int32_t index, int32_t value, int32_t flags) {
             DryTarget = DryGain(value);
         else if (knob == TKnob::InputWidth)
             InputMatrix.Target.SetPanSeparation(0, 1, float(value * 0.001), false);
+        else if (knob == TKnob::WetWidth)
+            WetMatrix.Target.SetPanSeparation(0, 1, float(value * 0.001), false);
         else {
-            WetGain = WetLevel(Params[int(TKnob::Wet)]);
-            ApplyWetMatrix();
+            WetGain = WetLevel(value);
+            if (!LevelWaits) Engine.SetLevel(WetGain);
         }
     }
     if (flags & pfGet) value = Params[index];
@@ -207,6 +215,11 @@ void TTestPlug::QueryName(int32_t section, int32_t index, int32_t, char* name) {
 
 void TTestPlug::SetLatency(int frames) {
     LatencyFrames = std::clamp(frames, 0, Round(5.0 * AudioRenderer.SampleRate));
+    LatencyMs = LatencyFrames * 1000.0 / AudioRenderer.SampleRate;
+    TellLatency();
+}
+
+void TTestPlug::TellLatency() {
     Link.Call(pmLatency, 0, LatencyFrames);
     Window->UpdateInfo();
 }
@@ -230,8 +243,12 @@ void TTestPlug::SetSampleRate(int rate) {
         AudioRenderer.SetSampleRate(rate);
         Recorder.SetRate(rate);
         Preview.SetRate(rate);
-        ApplyWetMatrix();
     }
+    if (std::exchange(IsRateKnown, true))
+        LatencyFrames = Round(LatencyMs * rate / 1000);
+    else
+        LatencyMs = LatencyFrames * 1000.0 / rate;
+    if (changed) TellLatency();
     if (changed) ImpulseKnobChanged();  // the prepared impulse belongs to the old rate
 }
 
@@ -266,14 +283,15 @@ intptr_t TTestPlug::HandleMessage(int32_t id, intptr_t index, intptr_t value) {
             }
             return 0;
         case hmReset: {
+            FinishImpulse();
             const THostLock hostLock(*PlugHost);
-            const std::lock_guard lock(EngineLock);
-            Engine->Reset();
+            Engine.Reset();
             SettleGains();
             return 0;
         }
         case hmSampleRate:
             SetSampleRate(int32_t(value));
+            FinishImpulse();
             return 0;
         case hmEditorLimits:
             TellEditorLimits(Window->DisplayScale(), reinterpret_cast<int32_t*>(index),
@@ -289,6 +307,7 @@ intptr_t TTestPlug::HandleMessage(int32_t id, intptr_t index, intptr_t value) {
             return reinterpret_cast<intptr_t>(ReferenceReplyText.c_str());
         case hmLoadFile:
             Window->LoadFile(Utf8ToString(reinterpret_cast<const char*>(value)));
+            FinishImpulse();
             return 0;
         case hmFramePeriod:
             SetAnimFramePeriod(int32_t(value));
@@ -305,8 +324,6 @@ intptr_t TTestPlug::HandleMessage(int32_t id, intptr_t index, intptr_t value) {
             Flags.KeyboardInput = value != 0;
             Window->SetDown(TButton::KeyboardInput, Flags.KeyboardInput, false);
             return 0;
-        case hmIsPreparingImpulse:
-            return UpdateRequests > 0;
         default:
             return 0;
     }

@@ -5,9 +5,12 @@
 // its own (TestPlug_Impulse.cpp); everything else belongs to the host's UI thread. The other sources: recording an
 // impulse, playing it by itself, and what a project keeps.
 //
-// Locks, in the only order in which they are nested: the host's processing lock, EngineLock (held for an engine call or
-// a pointer swap), the engine's own. The audio thread waits for all of them, so what takes long is made before and only
-// exchanged inside. The edited sample and its envelopes need none: sound is made from a snapshot.
+// Locks, in the only order in which they are nested: the host's processing lock, the engine's own. The audio thread
+// waits for both, so what takes long is made before and only exchanged inside. The edited sample and its envelopes need
+// none: sound is made from a snapshot.
+//
+// What the user changes is heard as soon as it is prepared. What the host changes is in the engine when its call
+// returns: it may render at once, and faster than real time.
 #include <atomic>
 #include <memory>
 #include <mutex>
@@ -19,6 +22,17 @@
 #include "plugin/PreviewPlayer.h"
 #include "plugin/Reverb.h"
 #include "plugin/ZP_VeskPlug.h"
+
+class TFlagScope {  // sets a flag for a while
+public:
+    explicit TFlagScope(bool& flag) : Flag(flag) { Flag = true; }
+    TFlagScope(const TFlagScope&) = delete;
+    TFlagScope& operator=(const TFlagScope&) = delete;
+    ~TFlagScope() { Flag = false; }
+
+private:
+    bool& Flag;
+};
 
 class TTestPlug final : public TVeskZumblyPlug, private IReverb, private IPreview {
 public:
@@ -50,7 +64,7 @@ private:
     int GetLatency() const override { return LatencyFrames; }
     void SetLatency(int frames) override;
     double GetSampleRate() const override { return AudioRenderer.SampleRate; }
-    String GetImpulseFolder() const override { return HostFolder + L"Data\\Patches\\Impulses\\"; }
+    String GetImpulseFolder() const override { return ImpulseFolder; }
     void HandleNews(TPlugNews news) override;
 
     void SetScrubSpeed(double speed) override;
@@ -67,7 +81,7 @@ private:
     void ShowFlags();
     void ImpulseKnobChanged();
     void SetSampleRate(int rate);
-    void ApplyWetMatrix();
+    void TellLatency();
     void ApplyAllParams();
 
     bool NeedsEmbedding() const;
@@ -78,7 +92,7 @@ private:
     std::shared_ptr<const TWAVSample> TakeSnapshot();
     std::unique_ptr<const TImpulseSettings> CollectImpulseSettings();
     void RebuildImpulse(const TImpulseSettings& settings);
-    void StopBuilding();
+    void FinishImpulse();  // returns when the engine has what the settings ask for
     void RenderWet(const float* source, float* dest, int length, bool silent);
     void RenderDry(const float* source, float* dest, int length, bool silent);
     void SettleGains();  // no ramp is left
@@ -92,25 +106,29 @@ private:
     void DeliverRecording(const TInputRecorder::TBuffer& recorded);
 
     std::unique_ptr<IPlugWindow> Window;
+    String ImpulseFolder;
     TWAVSample Impulse;  // what the user edits
     TMMap EQMap;
 
     // ---- Parameters
     int Params[NumParams] = {};
-    float DryTarget = 1, DryCurrent = 1, WetGain = 0;
+    float DryTarget = 1, DryCurrent = 1;
+    std::atomic<float> WetGain = 0;
+    // The wet level belongs to an impulse that has yet to come: the one that is heard keeps its own.
+    bool LevelWaits = false;
     TStereoRamp InputMatrix, WetMatrix;
     int PreDelayFrames = 0;
     float SelfConvAmount = 0, ImpulseStretch = 1, EQMix = 1;
     TPlugFlags Flags;
     int LatencyFrames = 0;
+    double LatencyMs = 0;      // the same: it lasts as long at another rate
+    bool IsRateKnown = false;  // until the host tells it, what a project keeps in frames belongs to the rate to come
     // A project's impulse file that couldn't be found: named again at the next save, until the impulse changes.
     String MissingFile;
     std::string ReferenceReplyText;  // stays alive for the host
 
     // ---- Sound
-    TCriticalSection EngineLock;
-    std::unique_ptr<TConvolver> Engine;
-    int HeadOffset = 0;
+    TConvolver Engine;
     std::atomic<int> BypassLength = 0;
     int BypassCountdown = 0, KnownBypassLength = 0;  // the audio thread's
     bool Resting = true;                             // the engine is left out

@@ -27,6 +27,7 @@ protected:
                 lock.unlock();
                 Plug.Window->Post(TPlugNews::ImpulseRefused);
             }
+            Plug.Engine.SetLevel(Plug.WetGain);  // the knob may have moved meanwhile
         } while (LockedDecrement(Plug.UpdateRequests) > 0 && !Plug.Releasing);
     }
 
@@ -79,25 +80,14 @@ void TTestPlug::RequestImpulseUpdate() {
     }
 }
 
-void TTestPlug::StopBuilding() {
-    Releasing = true;
+// The thread ends when nothing is left to build; only the UI thread starts another one.
+void TTestPlug::FinishImpulse() {
     if (UpdateThread) UpdateThread->WaitFor();
 }
 
 void TTestPlug::RebuildImpulse(const TImpulseSettings& settings) {
     TWAVSample impulse;
     const TPreparedImpulse prepared = BuildImpulse(settings, impulse);
-    if (prepared.HeadOffset == HeadOffset) {
-        Engine->SetImpulse(impulse);
-    } else {
-        // Made complete before the audio thread sees it; the old one goes without anybody waiting.
-        auto engine = std::make_unique<TConvolver>(2, prepared.HeadOffset);
-        engine->SetImpulse(impulse);
-        HeadOffset = prepared.HeadOffset;
-        {
-            const std::lock_guard lock(EngineLock);
-            std::swap(Engine, engine);
-        }
-    }
+    Engine.SetImpulse(impulse, prepared.HeadOffset, WetGain);
     BypassLength = prepared.TailFrames;
 }

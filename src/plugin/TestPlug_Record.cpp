@@ -79,6 +79,8 @@ void TTestPlug::FlushRecording() {
         Window->SetRecording(WindowRecording);
         if (!WindowRecording) {
             if (InsertPos >= 0) {
+                FinishImpulse();
+                const TFlagScope waits(LevelWaits);
                 ProcessRecordedImpulse();
                 ShowRecorded();
             }
@@ -138,7 +140,8 @@ void TTestPlug::DeliverRecording(const TInputRecorder::TBuffer& recorded) {
         Recording = false;
 }
 
-// How many frames at the start are the click that triggered the room: a short burst, then a sudden drop. 0: none.
+// How many frames at the start are the click that triggered the room: a short burst, then a sudden drop into a pause.
+// 0: none. What only drops between two waves is a sound of its own, such as a clap.
 static int ClickLength(const TWAVSample& sample) {
     int i = 0;
     while (i < sample.Length && sample.GetFramePeak(i) < 0.5f) ++i;
@@ -146,10 +149,14 @@ static int ClickLength(const TWAVSample& sample) {
     const float burst = 0.75f * sample.GetFramePeak(i++);
     const int end = std::min(i + Round(sample.MsToFrames(10)), sample.Length);
     while (i < end && sample.GetFramePeak(i) > burst) ++i;
-    return i < sample.Length && sample.GetFramePeak(i) < 0.25f * burst ? i : 0;
+    const int pause = std::min(i + Round(sample.MsToFrames(1)), sample.Length);
+    for (int k = i; k < pause; ++k)
+        if (sample.GetFramePeak(k) >= 0.25f * burst) return 0;
+    return i < sample.Length ? i : 0;
 }
 
-// Cleans a finished recording up and sets the knobs so that the reverb sounds like the room did.
+// Cleans a finished recording up. The click tells how loud and how far away the room was, and the knobs are set so that
+// the reverb sounds like it. Without one there is no reference: the recording gets the loudness of every other impulse.
 void TTestPlug::ProcessRecordedImpulse() {
     wchar_t date[64] = {};
     GetDateFormatEx(LOCALE_NAME_USER_DEFAULT, DATE_SHORTDATE, nullptr, nullptr, date, 64, nullptr);
@@ -160,12 +167,16 @@ void TTestPlug::ProcessRecordedImpulse() {
     Impulse.Normalize(0, Impulse.Length - 1, 1, false, false, true);
     const int click = ClickLength(Impulse);
     if (click > 0) Impulse.DeleteFrames(0, click - 1);
-    const double level = Impulse.Normalize(0, Impulse.Length - 1, 1, false, false, true);
-    Window->SetKnob(TKnob::Wet, Round(std::log(level * 1000 + 1) / std::log(1001) * 1000), true);
-    Window->SetDown(TButton::Normalize, false, true);
+    // A click of one frame is shorter at a higher rate, and so is what the room made of it.
+    const double found = Impulse.Normalize(0, Impulse.Length - 1, 1, false, false, true);
+    const double level = found * Impulse.SampleRate / 44100;
     int first = 0, last = Impulse.Length - 1;
     Impulse.TrimSilence(first, last, std::pow(10.0f, -96.0f / 20));
-    const double silence = click > 0 ? Impulse.FramesToMs(first) : 0;
+    Window->SetDown(TButton::Normalize, click == 0, true);
+    if (click == 0) return;
+    if (level > 1) Impulse.Amplify(0, Impulse.Length - 1, float(level));  // more than the knob can do
+    Window->SetKnob(TKnob::Wet, Round(std::log(std::min(level, 1.0) * 1000 + 1) / std::log(1001) * 1000), true);
+    const double silence = Impulse.FramesToMs(first);
     Window->SetKnob(TKnob::PreDelay, Round(std::log(silence * 0.012 + 1) / std::log(7) * 1000), true);
-    Window->SetKnob(TKnob::Dry, click > 0 ? 1000 : 0, true);
+    Window->SetKnob(TKnob::Dry, 1000, true);
 }

@@ -29,12 +29,12 @@ void TTestPlug::SettleGains() {
 }
 
 void TTestPlug::RenderWet(const float* source, float* dest, int length, bool silent) {
-    MatrixStereo(source, Work.data(), length, InputMatrix.Ramp(length, AudioRenderer.GainStep));
-    {
-        const std::lock_guard lock(EngineLock);
-        if (std::exchange(Resting, false)) Engine->Reset();  // what it heard last is long over
-        Engine->Process(Work.data(), Work.data(), length);
+    if (std::exchange(Resting, false)) {  // what was heard last is long over
+        Engine.Reset();
+        SettleGains();
     }
+    MatrixStereo(source, Work.data(), length, InputMatrix.Ramp(length, AudioRenderer.GainStep));
+    Engine.Process(Work.data(), Work.data(), length);
     RenderDry(source, dest, length, silent);
     MatrixStereoAdd(Work.data(), dest, length, WetMatrix.Ramp(length, AudioRenderer.GainStep));
 }
@@ -76,7 +76,7 @@ void TTestPlug::RenderEffect(const float* source, float* dest, int32_t length) {
         if (dest != source) std::memcpy(dest, source, size_t(length) * 8);
         SettleGains();
     } else if (Recording) {
-        Resting = true;
+        Engine.Reset();
         RenderDry(source, dest, length, silent);
         InputMatrix.Reached = InputMatrix.Target;
         WetMatrix.Reached = WetMatrix.Target;

@@ -54,19 +54,6 @@ static std::unique_ptr<TWAVSample> LoadStoredImpulse(const TPlugState& state, co
     return sample;
 }
 
-namespace {
-class TFlagScope {  // sets a flag for a while
-public:
-    explicit TFlagScope(bool& flag) : Flag(flag) { Flag = true; }
-    TFlagScope(const TFlagScope&) = delete;
-    TFlagScope& operator=(const TFlagScope&) = delete;
-    ~TFlagScope() { Flag = false; }
-
-private:
-    bool& Flag;
-};
-}  // namespace
-
 void TTestPlug::ApplyState(TPlugState& state) {
     const bool hasImpulse = state.ByReference ? !state.FileName.empty() : !state.Impulse.empty();
     const String fileName =
@@ -75,6 +62,7 @@ void TTestPlug::ApplyState(TPlugState& state) {
 
     // From here on nothing but the lack of a few bytes of memory can fail.
     StopRecording();
+    FinishImpulse();
     StartPreview(false, false, true);
     {
         const TFlagScope loading(Loading);
@@ -98,7 +86,10 @@ void TTestPlug::ApplyState(TPlugState& state) {
     }
     Window->ClearUndo();
     Link.Call(pmKeyboardInput, 0, Flags.KeyboardInput);
-    ApplyAllParams();
+    {
+        const TFlagScope waits(LevelWaits);
+        ApplyAllParams();
+    }
     ImpulseKnobChanged();
     SetLatency(state.LatencyFrames);
     if (!MissingFile.empty()) ShowError(L"The impulse file \"" + fileName + L"\" can't be loaded.");
@@ -113,6 +104,7 @@ void TTestPlug::PersistState(IStream* stream, int32_t save) {
         } else {
             TPlugState state = ReadPlugState(wrapper);
             ApplyState(state);
+            FinishImpulse();
         }
     } catch (const Exception& error) {
         ShowError((save ? L"The settings couldn't be saved. " : L"The settings couldn't be restored. ") +

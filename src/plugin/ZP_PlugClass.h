@@ -93,8 +93,6 @@ enum THostMessageId : int32_t {
     hmCommand = 23,        // Index: a THostCommand, Value: its state. The answer is 1 when it was used
     hmSnapshot = 35,       // Value: a THostPicture
     hmKeyboardInput = 36,  // Value: on or off
-    // 1 while a new impulse is being prepared. A host that renders faster than real time asks before it starts.
-    hmIsPreparingImpulse = 0x4856,
 };
 
 // Keys and buttons of the host. Those on the editor's view and menus have no names here.

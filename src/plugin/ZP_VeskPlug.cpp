@@ -35,8 +35,9 @@ void TVeskZumblyPlug::ShowProgress(TObject*, int position, int total) {
 TVeskZumblyPlug::TVeskZumblyPlug(int64_t tag, TZumblyPlugHost* host) : Units({}), Link(*host, tag) {
     if (!BindIppFunctions())
         throw Exception(GetIppLibraryHandle()
-                            ? L"Its signal library, Kelvara_x64.dll, is of another version: functions are missing."
-                            : L"Its signal library, Kelvara_x64.dll, can't be found. Register.cmd, which came with the "
+                            ? L"Its signal library, Kelvara_x64.dll, is of another version: functions are missing. "
+                              L"Register.exe, which came with the plug-in, brings the right one."
+                            : L"Its signal library, Kelvara_x64.dll, can't be found. Register.exe, which came with the "
                               L"plug-in, tells it where its libraries are.");
     HostTag = tag;
     PlugHost = host;

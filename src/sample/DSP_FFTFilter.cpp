@@ -88,12 +88,33 @@ static int InaudibleStart(TIterator values, int limit) {
     return limit;
 }
 
-TFilterSettings TFFTFilter::SetEQCurve(TWAVSample& curve, bool smooth) {
+// The phases that belong to the gains when the response has no part before its centre: the logarithm of the spectrum is
+// then that of a signal which begins at 0, too.
+static std::vector<double> MinimumPhases(const TWAVSample& curve, int order) {
+    constexpr double silence = 1e-5;  // relative to the loudest: a gain of 0 has no logarithm
+    const int size = 1 << order, half = size / 2;
+    TFFT<double> fft;
+    if (!fft.Init(order, ippAlgHintAccurate, IPP_FFT_DIV_INV_BY_N)) throw EOutOfMemory();
+    const double floor = std::max(double(curve.GetPeak(0, half)) * silence, 1e-30);
+    std::vector<double> points(static_cast<size_t>(size));
+    for (int k = 0; k <= half; ++k)
+        points[size_t(std::clamp(2 * k - 1, 0, size - 1))] = std::log(std::max<double>(curve.GetSample(k, 0), floor));
+    fft.Inverse(points.data(), points.data());
+    for (int i = 1; i < half; ++i) points[size_t(i)] *= 2;
+    std::fill(points.begin() + half + 1, points.end(), 0.0);
+    fft.Forward(points.data(), points.data());
+    std::vector<double> phases(size_t(half) + 1);
+    for (int k = 1; k < half; ++k) phases[size_t(k)] = points[size_t(2 * k)];
+    return phases;
+}
+
+TFilterSettings TFFTFilter::SetEQCurve(TWAVSample& curve, bool smooth, TFilterPhase phase) {
     constexpr TFilterSettings settings = {.AddTail = false, .SilenceBefore = false, .SilenceAfter = false};
     Norm = TImpulseNorm::Energy;
     NormFactor = 1;
     Impulse.FreeData(true);
-    if (smooth) SmoothCurveGaussian(curve, 1.0 / 128);
+    const bool isMinimum = phase == TFilterPhase::Minimum;
+    if (smooth && !isMinimum) SmoothCurveGaussian(curve, 1.0 / 128);
     const int order = CeilLog2(int64_t(curve.Length) - 1) + 1, size = 1 << order, half = size / 2;
     if (curve.Length != half + 1) {
         // A message box on any thread but the user interface's would hold up the work.
@@ -106,13 +127,16 @@ TFilterSettings TFFTFilter::SetEQCurve(TWAVSample& curve, bool smooth) {
     TFFT<float> fft;
     if (!fft.Init(order, ippAlgHintAccurate, IPP_FFT_DIV_INV_BY_N)) throw EOutOfMemory();
 
+    std::vector<double> phases;
+    if (isMinimum) phases = MinimumPhases(curve, order);
     std::vector<float> points(static_cast<size_t>(size));
     for (int k = 0; k <= half; ++k) {
         const double gain = curve.GetSample(k, 0);
         if (k == 0 || k == half) {
             points[k ? size_t(size) - 1 : 0] = float(gain);
         } else {
-            const std::complex<double> value = curve.Channels == 2 ? std::polar(1.0, double(curve.GetSample(k, 1))) : 1;
+            const double angle = isMinimum ? phases[size_t(k)] : curve.Channels == 2 ? curve.GetSample(k, 1) : 0;
+            const std::complex<double> value = std::polar(1.0, angle);
             points[size_t(2 * k - 1)] = float(gain * value.real());
             points[size_t(2 * k)] = float(gain * value.imag());
         }
@@ -124,7 +148,12 @@ TFilterSettings TFFTFilter::SetEQCurve(TWAVSample& curve, bool smooth) {
     MakeWindow(window.data(), size + 2, TWindowKind::Hann);
     std::rotate(points.begin(), points.begin() + half, points.end());
     ippsMul_32f_I(window.data() + 1, points.data(), size);
-    const int before = InaudibleStart(points.begin(), half), after = InaudibleStart(points.rbegin(), half - 1);
+    if (smooth && isMinimum) {
+        const double deviation = 0.03 * Target->SampleRate;
+        for (int i = 0; i < half; ++i) points[size_t(half + i)] *= float(std::exp(-0.5 * std::pow(i / deviation, 2)));
+    }
+    const int before = isMinimum ? half : InaudibleStart(points.begin(), half),
+              after = InaudibleStart(points.rbegin(), half - 1);
 
     Impulse.Reset(true);
     Impulse.SetFormat(1, sfFloat32);

@@ -13,6 +13,11 @@ enum class TImpulseNorm {
     Level,   // the wet signal gets the root mean square of the dry one
 };
 
+enum class TFilterPhase {
+    Linear,   // all frequencies stay where they are in time; the response begins before the sound
+    Minimum,  // nothing comes before the sound, so it may begin with its first frame
+};
+
 struct TFilterSettings {
     float DryGain = 0, WetGain = 1;
     bool AddTail = true;                             // the wet signal goes on behind the range
@@ -27,9 +32,10 @@ public:
     void SetTarget(TWAVSample& sample) { Target = &sample; }
 
     TFilterSettings SetImpulse(const TWAVSample& impulse, TImpulseNorm norm);
-    // A linear-phase equaliser. The curve has 2^n + 1 points from 0 Hz to half the sample rate: gains, and phases in
-    // radians in a second channel. With Smooth it is smoothed first, in place.
-    TFilterSettings SetEQCurve(TWAVSample& curve, bool smooth);
+    // An equaliser. The curve has 2^n + 1 points from 0 Hz to half the sample rate: gains, and with linear phase more
+    // phases in radians in a second channel. With Smooth the response gets short: with linear phase by smoothing the
+    // curve first, in place, with minimum phase by fading it out, which leaves more of narrow bands.
+    TFilterSettings SetEQCurve(TWAVSample& curve, bool smooth, TFilterPhase phase = TFilterPhase::Linear);
     TFilterSettings SetNoiseImpulse(int length, int seed);
 
     void PrepareTarget(int& first, int& last);  // filtering calls it; call it to learn the range before

@@ -34,8 +34,14 @@ static std::unique_ptr<TShortKernel> MakeShortKernel() {
     return kernel;
 }
 
-TSteadyResampler::TSteadyResampler(const TWAVSample& sample, bool loop, const TResampleKernel& kernel, double speed)
-    : Sample(sample), Loop(loop), Step(2 * speed), HalfLength(kernel.HalfLength), FullBand(kernel.Cutoff == 1) {
+TSteadyResampler::TSteadyResampler(const TWAVSample& sample, bool loop, const TResampleKernel& kernel, double speed,
+                                   double start)
+    : Sample(sample),
+      Loop(loop),
+      Step(2 * speed),
+      First(2 * start),
+      HalfLength(kernel.HalfLength),
+      FullBand(kernel.Cutoff == 1) {
     constexpr int MinOrder = 11;
     if (!FFT.Init(std::max(MinOrder, CeilLog2(16 * int64_t(HalfLength))), ippAlgHintAccurate, IPP_FFT_DIV_INV_BY_N))
         throw EOutOfMemory();
@@ -109,7 +115,7 @@ void TSteadyResampler::NextBlock() {
 void TSteadyResampler::Render(float* dest, int count) {
     const TInterpolateShort interpolate = GetShortInterpolator();
     while (count > 0) {
-        const double position = double(Rendered) * Step;
+        const double position = First + double(Rendered) * Step;
         // One value to spare: a position may round up.
         const double room = double(EndValue - TShortKernel::HalfLength - 1) - position;
         if (room <= 0) {

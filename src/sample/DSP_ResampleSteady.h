@@ -11,8 +11,10 @@ class TSteadyResampler {
 public:
     static constexpr int MinKernelLength = 8;
 
-    // Loop goes round the sample's loop at its end. Speed is above 0, the sample stays as it is. Out of memory raises.
-    TSteadyResampler(const TWAVSample& sample, bool loop, const TResampleKernel& kernel, double speed);
+    // Loop goes round the sample's loop at its end. Speed is above 0, Start a position from 0 on, the sample stays as
+    // it is. Out of memory raises.
+    TSteadyResampler(const TWAVSample& sample, bool loop, const TResampleKernel& kernel, double speed,
+                     double start = 0);
     void Render(float* dest, int count);  // the next frames, with the sample's channels
 
 private:
@@ -22,7 +24,8 @@ private:
 
     const TWAVSample& Sample;
     const bool Loop;
-    const double Step;  // values between two output frames
+    const double Step;   // values between two output frames
+    const double First;  // the value of the first one
     const int HalfLength;
     const bool FullBand;
     int64_t Rendered = 0;

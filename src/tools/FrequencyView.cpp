@@ -25,7 +25,7 @@ void TFrequencyView::Tint(TColor baseColor) {
 }
 
 int TFrequencyView::FrequencyToX(double frequency) const {
-    return Round(Scale.FromValue(frequency * 2 / Sample.SampleRate * Scale.Max) * Picture->GetWidth());
+    return Round(Scale.FromValue(frequency / HzPerUnit()) * Picture->GetWidth());
 }
 
 void TFrequencyView::Draw(int first, int last, int width, int height, const TDispMetrics& metrics) {
@@ -52,7 +52,8 @@ void TFrequencyView::DrawSpectrum(int first, int last, int top) {
     const int length = Picture->GetHeight() - 2 * top, rows = Picture->GetWidth();
     TDIB spectrum(length, rows, 32);
     const bool hasColors = !FSpectrum->Gradient.empty();
-    spectrum.FillRect(spectrum.GetBoundsRect(), hasColors ? FSpectrum->Gradient[0] : TPixel(0xFF161D2D));
+    const TPixel ground = hasColors ? FSpectrum->Gradient[0] : TPixel(0xFF161D2D);
+    spectrum.FillRect(spectrum.GetBoundsRect(), ground);
     if (Sample.ClipRange(first, last)) {
         const double framesPerPixel = (double(last) - first + 1) / length;
         FSpectrum->Sample = &Sample;
@@ -61,7 +62,22 @@ void TFrequencyView::DrawSpectrum(int first, int last, int top) {
         FSpectrum->PaintSpectrogram(spectrum, -Round64(first / framesPerPixel), framesPerPixel, 0, rows);
         FSpectrum->Detach(false);
     }
-    RotateCopyDIBRect(spectrum, spectrum.GetBoundsRect(), *Picture, 0, top);
+    if (!InHz || Sample.IsEmpty()) return RotateCopyDIBRect(spectrum, spectrum.GetBoundsRect(), *Picture, 0, top);
+    TDIB placed(length, rows, 32);
+    placed.FillRect(placed.GetBoundsRect(), ground);
+    PlaceInHz(spectrum, placed);
+    RotateCopyDIBRect(placed, placed.GetBoundsRect(), *Picture, 0, top);
+}
+
+// The spectrum comes with half the sample's rate at the top, whatever that is. Its rows go to their real frequencies.
+void TFrequencyView::PlaceInHz(const TDIB& spectrum, TDIB& target) const {
+    const int rows = spectrum.GetHeight();
+    const double relative = Scale.Max / (Sample.SampleRate / 2);
+    for (int row = 0; row < rows; ++row) {
+        const double frequency = Scale.ToValue(1 - (row + 0.5) / rows);
+        const int from = std::min(int(std::floor((1 - Scale.FromValue(frequency * relative)) * rows)), rows - 1);
+        if (from >= 0) spectrum.CopyTo(target, 0, row, {0, from, spectrum.GetWidth(), from + 1});
+    }
 }
 
 void TFrequencyView::DrawLabels(int strip, const TDispMetrics& metrics) {
@@ -92,7 +108,7 @@ void TFrequencyView::CopyTo(TDIB& target) const {
 }
 
 String TFrequencyView::FrequencyText(double position) const {
-    const double top = Sample.SampleRate / 2, frequency = Scale.ToValue(position) / Scale.Max * top;
+    const double top = Sample.SampleRate / 2, frequency = Scale.ToValue(position) * HzPerUnit();
     if (frequency <= 0) return L"DC";
     if (frequency >= top) return L"Above Nyquist";
     const int note = Round(12 * std::log2(frequency / 440) + 57);

@@ -14,7 +14,8 @@ public:
     // Without the file of colours there are plain ones.
     TFrequencyView(TWAVSample& sample, const String& gradientFile);
 
-    TValueMapping Scale;  // its Max stands for half the sample rate
+    TValueMapping Scale;  // its Max stands for half the sample rate, unless
+    bool InHz = false;    // it says what it means
     TPixel StripColor;    // behind the texts
     TPixel LabelColor{0xFF899297};
     bool HasBrightMiddle = false;  // the line in the middle: brighter than the spectrum, or in StripColor
@@ -29,7 +30,9 @@ public:
     String FrequencyText(double position) const;  // "A4 / 440Hz"; positions go from 0 to 1
 
 private:
+    double HzPerUnit() const { return InHz ? 1 : Sample.SampleRate / 2 / Scale.Max; }
     void DrawSpectrum(int first, int last, int top);
+    void PlaceInHz(const TDIB& spectrum, TDIB& target) const;
     void DrawLabels(int strip, const TDispMetrics& metrics);
     int FrequencyToX(double frequency) const;
 

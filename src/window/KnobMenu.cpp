@@ -2,8 +2,8 @@
 
 #include "controls/buttons/QuickBtn.h"
 #include "core/FileTools.h"
+#include "plugin/Units.h"
 #include "window/SynthEditorForm.h"
-#include "window/Units.h"
 
 namespace {
 

@@ -34,6 +34,7 @@ void TSynthEditorForm::AfterCreation() {
     EqualizerView = std::make_unique<TFrequencyView>(Reverb.GetImpulse(),
                                                      EditorFolder(DataFolder) + L"Spectrum gradients\\Furnace.bmp");
     EqualizerView->Scale = MakeEQScale();
+    EqualizerView->InHz = true;
     EqualizerView->Tint(EnvEditor->Look->BaseColor);
     WAVEditor->LoadSaveSettings(false);
     EnvEditor->LoadSaveSettings(false);
@@ -208,20 +209,22 @@ intptr_t TSynthEditorForm::EditorEvent(TObject* sender, TMEHostEvent event, int,
 void TSynthEditorForm::EQIntoImpulseMenuClick(TObject*) {
     const double rate = Reverb.GetSampleRate();
     const int size = 1 << std::clamp(CeilLog2(Round(rate * 0.1)), 4, 20);
-    TWAVSample curve(2, sfFloat32, size + 1, true);
+    TWAVSample curve(1, sfFloat32, size + 1, true);
     if (curve.IsEmpty()) throw EOutOfMemory();
     FillEQCurve(curve, Reverb.GetEQMap(), rate / (2.0 * size));
     TWAVSample target(1, sfFloat32, 0, false);
     target.SampleRate = target.StoredRate = rate;
     TFFTFilter filter;
     filter.SetTarget(target);
-    filter.SetEQCurve(curve, false);
+    filter.SetEQCurve(curve, false, TFilterPhase::Minimum);
+    TWAVSample impulse(filter.GetImpulse(), true);
+    impulse.Amplify(0, impulse.Length - 1, float(rate / 44100));  // the reverb plays longer ones softer
 
     Reverb.StopRecording();
     WAVEditor->Undo->SaveUndoAudio(L"EQ into impulse");
     {
         const TEditorEdit edit(*WAVEditor, MEUpdate_All, false);
-        WAVEditor->Sample->Assign(filter.GetImpulse(), spAllButData | spData);
+        WAVEditor->Sample->Assign(impulse, spAll);
     }
     WAVEditor->View->Refresh();
     const auto set = [this](TKnob knob, int value) { Knobs[size_t(knob)]->SetValueEx(value, true); };

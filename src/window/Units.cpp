@@ -1,15 +1,10 @@
 #include "window/Units.h"
 
 #include "editor/EditorFolders.h"
+#include "plugin/Units.h"
 #include "ui/menus/QuickMenuProp.h"
 #include "vcl/Application.h"
 #include "window/KnobMenu.h"
-
-String ModuleFolder() {
-    wchar_t file[MAX_PATH] = {};
-    GetModuleFileNameW(ModuleInstance(), file, MAX_PATH);
-    return ExtractFilePath(file);
-}
 
 TUnitTable WindowUnits() {
     static constexpr TUnit units[] = {

@@ -11,6 +11,7 @@
 #include <thread>
 
 #include "core/Units.h"
+#include "engine/DSP_Convolver_Thread.h"
 #include "sample/WAV.h"
 
 namespace {
@@ -54,19 +55,22 @@ protected:
         return audio;
     }
 
-    // The largest error of frames From and later, when the exact output comes Delay frames late.
-    static double Error(const std::vector<float>& input, const TWAVSample& impulse, const std::vector<float>& output,
-                        int delay = 0, int from = 0) {
-        std::vector<double> exact(output.size());
+    // The plain sum, Delay frames late.
+    static std::vector<double> Exact(const std::vector<float>& input, const TWAVSample& impulse, int delay) {
+        std::vector<double> exact(input.size());
         for (size_t i = 0; i < input.size(); ++i) {
             if (input[i] == 0) continue;
             const size_t start = i + 2 * size_t(delay);
             for (int k = 0; k < impulse.Length && start + 2 * k < exact.size(); ++k)
                 exact[start + 2 * k] += double(input[i]) * impulse.FloatPtr(k)[i % 2];
         }
+        return exact;
+    }
+    static double Error(const std::vector<float>& input, const TWAVSample& impulse, const std::vector<float>& output,
+                        int delay = 0) {
+        const std::vector<double> exact = Exact(input, impulse, delay);
         double error = 0;
-        for (size_t i = 2 * size_t(from); i < exact.size(); ++i)
-            error = std::max(error, std::abs(exact[i] - output[i]));
+        for (size_t i = 0; i < exact.size(); ++i) error = std::max(error, std::abs(exact[i] - output[i]));
         return error;
     }
     static constexpr double Inaudible = 1e-6;  // -120 dB of full scale
@@ -87,9 +91,9 @@ TEST_F(Convolver, IsExactForEveryImpulseLengthAndHeadOffset) {
     };
     for (const auto& [headOffset, lengths] : cases)
         for (int length : lengths) {
-            TConvolver engine(2, headOffset);
+            TConvolver engine;
             const auto impulse = MakeImpulse(length);
-            engine.SetImpulse(*impulse);
+            engine.SetImpulse(*impulse, headOffset);
             const std::vector<float> input = MakeInput(length + headOffset + 70000);
             EXPECT_LT(Error(input, *impulse, Render(engine, input), headOffset), Inaudible)
                 << "head offset " << headOffset << ", " << length << " frames";
@@ -97,7 +101,7 @@ TEST_F(Convolver, IsExactForEveryImpulseLengthAndHeadOffset) {
 }
 
 TEST_F(Convolver, LeavesTheSoundAloneWithAUnitImpulse) {
-    TConvolver engine(2, 0);
+    TConvolver engine;
     const std::vector<float> input = MakeInput(20000);
     EXPECT_EQ(Render(engine, input), std::vector<float>(input.size())) << "silent before it gets an impulse";
     engine.Reset();
@@ -108,7 +112,7 @@ TEST_F(Convolver, LeavesTheSoundAloneWithAUnitImpulse) {
 }
 
 TEST_F(Convolver, ForgetsThePastAtReset) {
-    TConvolver engine(2, 0);
+    TConvolver engine;
     const auto impulse = MakeImpulse(120000);
     engine.SetImpulse(*impulse);
     Render(engine, MakeInput(90000));
@@ -117,42 +121,66 @@ TEST_F(Convolver, ForgetsThePastAtReset) {
     EXPECT_LT(Error(input, *impulse, Render(engine, input)), Inaudible);
 }
 
-// The tail of what was played before goes on with the new impulse, also when that is much longer.
-TEST_F(Convolver, KeepsThePastWhenTheImpulseChanges) {
-    for (const auto& [oldLength, newLength] :
-         {std::pair{50000, 40000}, {50000, 250000}, {300, 100000}, {3000, 20000}}) {
-        TConvolver engine(2, 0);
-        engine.SetImpulse(*MakeImpulse(oldLength));
-        std::vector<float> input = MakeInput(300000), output = input;
-        const int change = 30000, settled = change + 3 * 16384;
-        std::fill(input.begin() + 2 * change, input.end(), 0.0f);
-        output = input;
-        engine.Process(output.data(), output.data(), change);
-        const auto impulse = MakeImpulse(newLength);
-        engine.SetImpulse(*impulse);
-        engine.Process(&output[2 * change], &output[2 * change], int(output.size() / 2) - change);
-        EXPECT_LT(Error(input, *impulse, output, 0, settled), Inaudible) << oldLength << " to " << newLength;
+// Whatever changes, nothing is heard but the old sound and the new one, each complete with its past, and the way from
+// the one to the other: every sample lies between the two. Impulses grow, shrink and get another head offset, and more
+// than one change may come before a fade is over.
+TEST_F(Convolver, FadesFromTheWholeOldSoundToTheWholeNewOne) {
+    struct TRoom {
+        int Length, HeadOffset;
+    };
+    const std::vector<TRoom> cases[] = {{{50000, 0}, {40000, 0}},
+                                        {{300, 0}, {100000, 0}},
+                                        {{1000, 512}, {100000, 0}},
+                                        {{700000, 0}, {90, 1024}},
+                                        {{3000, 0}, {3000, 512}},
+                                        {{3000, 2048}, {3000, 65536}},
+                                        {{3000, 0}, {60000, 0}, {3000, 1024}, {200, 0}}};
+    for (const auto& rooms : cases) {
+        TConvolver engine;
+        const int first = 80000, length = 300000;
+        std::vector<float> input = MakeInput(length);
+        for (int i = 2 * (first - 3000); i < 2 * (first + 100); ++i) input[i] = float(Noise());
+        std::vector<float> output = input;
+        std::vector<std::unique_ptr<TWAVSample>> impulses;
+        for (const TRoom& room : rooms) {
+            // The changes come 100 frames after one another.
+            const int start = impulses.empty() ? 0 : first + 100 * int(impulses.size() - 1);
+            const int end = impulses.size() + 1 == rooms.size() ? length : first + 100 * int(impulses.size());
+            engine.SetImpulse(*impulses.emplace_back(MakeImpulse(room.Length)), room.HeadOffset);
+            for (int done = start; done < end;) {
+                const int count = std::min(end - done, 1 + int(Random() % 5000));
+                engine.Process(&output[2 * done], &output[2 * done], count);
+                done += count;
+            }
+        }
+        std::vector<float> low(output.size(), 1e9f), high(output.size(), -1e9f);
+        double error = 0;
+        for (size_t r = 0; r < rooms.size(); ++r) {
+            const std::vector<double> exact = Exact(input, *impulses[r], rooms[r].HeadOffset);
+            for (size_t i = 0; i < exact.size(); ++i) {
+                const bool isOld = i < 2 * size_t(first), isNew = i >= 2 * size_t(first + 10000);
+                if ((isOld && r == 0) || (isNew && r + 1 == rooms.size()))
+                    error = std::max(error, std::abs(exact[i] - output[i]));
+                low[i] = std::min(low[i], float(exact[i]));
+                high[i] = std::max(high[i], float(exact[i]));
+            }
+        }
+        for (size_t i = 0; i < output.size(); ++i)
+            error = std::max({error, double(low[i] - output[i]), double(output[i] - high[i])});
+        EXPECT_LT(error, Inaudible) << rooms[0].Length << " to " << rooms[1].Length;
     }
 }
 
-// Turning a knob of the reverb replaces the impulse again and again while music plays.
-TEST_F(Convolver, ChangesTheImpulseWithoutAClick) {
-    for (int headOffset : {0, 512}) {
-        TWAVSample loud(2, sfFloat32, 40000, true), soft(2, sfFloat32, 40000, true);
-        for (int echo : {0, 700, 30000}) loud.FloatPtr(echo)[0] = 0.5f, soft.FloatPtr(echo)[0] = 0.1f;
-        TConvolver engine(2, headOffset);
-        engine.SetImpulse(loud);
-        std::vector<float> audio(2 * 200000);
-        for (size_t i = 0; i < audio.size(); ++i) audio[i] = float(std::sin(0.01 * double(i / 2)));
-        engine.Process(audio.data(), audio.data(), 100000);
-        engine.SetImpulse(soft);
-        engine.Process(&audio[200000], &audio[200000], 100000);
-        double click = 0;  // a slow sine has next to no fourth difference, a step has three times its height
-        for (size_t i = 2 * 90000; i < audio.size(); i += 2)
-            click = std::max(click, std::abs(audio[i] - 4.0 * audio[i - 2] + 6.0 * audio[i - 4] - 4.0 * audio[i - 6] +
-                                             audio[i - 8]));
-        EXPECT_LT(click, 0.02) << "head offset " << headOffset;
-    }
+// Before anything is heard there is nothing to fade from.
+TEST_F(Convolver, BeginsWithTheNewImpulseAfterAReset) {
+    TConvolver engine;
+    engine.SetImpulse(*MakeImpulse(30000));
+    Render(engine, MakeInput(50000));
+    const auto impulse = MakeImpulse(2000);
+    engine.SetImpulse(*impulse);  // waits for the next block
+    engine.Reset();
+    const std::vector<float> input = MakeInput(50000);
+    EXPECT_LT(Error(input, *impulse, Render(engine, input)), Inaudible);
 }
 
 // As a plug-in uses it: several instances render at once, each is replaced now and then under the lock that its audio
@@ -163,7 +191,7 @@ TEST_F(Convolver, SurvivesChangesWhileAudioRuns) {
         std::shared_ptr<TConvolver> Engine;
     };
     TInstance instances[4];
-    for (TInstance& instance : instances) instance.Engine = std::make_shared<TConvolver>(2, 0);
+    for (TInstance& instance : instances) instance.Engine = std::make_shared<TConvolver>();
     std::vector<std::unique_ptr<TWAVSample>> impulses;
     for (int length : {100, 5000, 33000, 90000, 180000}) impulses.push_back(MakeImpulse(length));
 
@@ -183,7 +211,7 @@ TEST_F(Convolver, SurvivesChangesWhileAudioRuns) {
     for (int i = 0; i < 400; ++i) {
         TInstance& instance = instances[Random() % 4];
         if (i % 7 == 0) {
-            auto engine = std::make_shared<TConvolver>(2, 0);
+            auto engine = std::make_shared<TConvolver>();
             const std::lock_guard lock(instance.Lock);
             instance.Engine = engine;  // the old one ends here, with its worker at work
         } else if (i % 7 == 1) {

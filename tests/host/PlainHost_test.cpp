@@ -12,7 +12,6 @@ constexpr int KbInputX = 640, KbInputY = 12;
 
 struct TPlainHost : TWindowTest {
     TPlainHost() {
-        Host.WaitForImpulse();
         Click(KbInputX, KbInputY);
         Pump(100);
         Window.Keys.clear();

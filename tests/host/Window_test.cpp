@@ -55,7 +55,6 @@ constexpr TRect DryKnob = {15, 7, 63, 55};
 constexpr int Equalizer = 617, Impulse = 545, Tabs = 88;
 
 TEST_F(TWindowTest, AKnobIsHeardReportedAndFollowsTheHost) {
-    Host.WaitForImpulse();
     Host.SetParam(1, 0);  // no reverb
     TAudio audio(Host);
     Pump(300);
@@ -80,7 +79,6 @@ TEST_F(TWindowTest, AKnobIsHeardReportedAndFollowsTheHost) {
 }
 
 TEST_F(TWindowTest, ARecordedPulseBecomesTheImpulse) {
-    Host.WaitForImpulse();
     Picture();
     Click(78, 122);  // record
     Pump(50);
@@ -93,7 +91,6 @@ TEST_F(TWindowTest, ARecordedPulseBecomesTheImpulse) {
         Pump(1);
     }
     Pump(100);
-    Host.WaitForImpulse();
     Pump(300);
     EXPECT_GT(Changes({0, 171, 714, 310}), 1000);  // it is seen
     EXPECT_EQ(Host.LastError, "");
@@ -102,6 +99,7 @@ TEST_F(TWindowTest, ARecordedPulseBecomesTheImpulse) {
     std::vector<float> pulse(2048);
     pulse[0] = pulse[1] = 1;
     Host.SetParam(0, 0);
+    Host.SetParam(1, 1000);
     Host.Plug().HandleHostMessage(hmReset, 0, 0);
     Host.Render(pulse.data(), pulse.data(), 1024);
     float early = 0, late = 0;
@@ -146,7 +144,6 @@ TEST_F(TWindowTest, KeysGoToTheHostUnlessTypingIsOn) {
 
 TEST_F(TWindowTest, TheEqualiserTurnedIntoAnImpulseSoundsLikeItself) {
     const auto pulseEnergies = [this] {  // of the low and the high half of what a pulse becomes
-        Host.WaitForImpulse();
         Host.Plug().HandleHostMessage(hmReset, 0, 0);
         std::vector<float> pulse(2 * 16384);
         pulse[0] = pulse[1] = 1;
@@ -221,14 +218,12 @@ TEST(Window, LeavesNothingBehindHoweverOftenItIsOpened) {
 
 TEST_F(TWindowTest, AProjectComesBackWithItsSoundCurvesAndView) {
     const auto pulse = [](TPlugHost& host) {
-        host.WaitForImpulse();
         host.Plug().HandleHostMessage(hmReset, 0, 0);
         std::vector<float> frames(2 * 32768);
         frames[0] = frames[1] = 1;
         host.Render(frames.data(), frames.data(), 32768);
         return frames;
     };
-    Host.WaitForImpulse();
     const std::vector<float> before = pulse(Host);
     Click(530, 122);  // fade out
     Pump(300);
@@ -256,7 +251,6 @@ TEST_F(TWindowTest, AProjectComesBackWithItsSoundCurvesAndView) {
         }
         return result;
     };
-    Host.WaitForImpulse();
     const std::vector<uint8_t> project = Host.SaveState();
     const std::vector<float> edited = pulse(Host);
     EXPECT_NE(edited, before);
@@ -280,7 +274,6 @@ TEST_F(TWindowTest, DialogsCloseWhenTheHostHidesTheWindowOrLoadsAProject) {
     static std::function<void()> act;
     static bool wasOpen;
     static HWND hostWindow;
-    Host.WaitForImpulse();
     const std::vector<uint8_t> project = Host.SaveState();
     const TPoint origin = Window.PlugOrigin();
     hostWindow = GetAncestor(WindowFromPoint({origin.X + 5, origin.Y + 5}), GA_ROOT);
