@@ -44,6 +44,7 @@ int main() {
         const double start = Now();
         run();
         const double taken = Now() - start;
+        host.Plug().HandleHostMessage(hmReset, 0, 0);  // until the new impulse is there
         std::printf("%-24s %7.1f ms, the sound waited %6.3f ms, longest block %6.2f ms\n", what, taken * 1000,
                     host.LongestLock * 1000, longestBlock * 1000);
     };
