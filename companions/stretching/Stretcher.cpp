@@ -2,30 +2,17 @@
 
 #include <cmath>
 
-static bool IsOneVoice(TEngineMode mode) {
-    return mode == TEngineMode::V3Mono || mode == TEngineMode::Mono || mode == TEngineMode::Speech;
-}
+constexpr double VoiceFrameMs = 40;
 
-// Long frames tell the low notes of a chord apart, short ones suit fast drums, and a single voice, which sounds natural
-// as long as its harmonics move together.
-static int FrameOrder(TEngineMode mode, double sampleRate) {
-    return OrderForMs(IsOneVoice(mode) ? 40 : mode == TEngineMode::Transient ? 80 : 160, sampleRate);
-}
-
-// Very short sounds are attacks as a whole: in long frames, what is left of one would waver when stretched.
-static double LongestAttackMs(TEngineMode mode) {
-    return IsOneVoice(mode) ? 45 : 70;
-}
-
-TStretcher::TStretcher(int blockSize, int channels, double sampleRate, TEngineMode mode)
+TStretcher::TStretcher(int blockSize, int channels, double sampleRate, const TCharacter& character)
     : BlockSize(blockSize),
       Channels(channels),
       SampleRate(sampleRate),
       AttackReach(int(0.15 * sampleRate)),
-      Splitter(channels, sampleRate, mode == TEngineMode::Transient ? 4.0f : 1.0f, LongestAttackMs(mode)),
-      Vocoder(channels, FrameOrder(mode, sampleRate)),
-      Voice(channels, sampleRate, FrameOrder(TEngineMode::Mono, sampleRate)),
-      VoiceVocoder(channels, FrameOrder(TEngineMode::Mono, sampleRate)) {
+      Splitter(channels, sampleRate, character.AttackSensitivity, character.LongestAttackMs),
+      Vocoder(channels, OrderForMs(character.FrameMs, sampleRate)),
+      Voice(channels, sampleRate, OrderForMs(VoiceFrameMs, sampleRate)),
+      VoiceVocoder(channels, OrderForMs(VoiceFrameMs, sampleRate)) {
     Reader.SetSpeed(1);
     Restart();
 }

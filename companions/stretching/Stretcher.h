@@ -17,7 +17,12 @@
 
 class TStretcher {
 public:
-    TStretcher(int blockSize, int channels, double sampleRate, TEngineMode mode);
+    struct TCharacter {
+        double FrameMs;
+        float AttackSensitivity;  // 0: attacks are stretched like all else
+        double LongestAttackMs;
+    };
+    TStretcher(int blockSize, int channels, double sampleRate, const TCharacter& character);
     void Restart();
     void SetFactors(float stretch, float& pitch);
     void SetFormantFactor(float factor);

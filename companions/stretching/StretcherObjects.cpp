@@ -1,11 +1,29 @@
 // The two kinds of stretcher objects: the same engine behind different tables of operations.
 #include "stretching/Stretcher.h"
 
-template <class Interface>
+// Long frames tell the low notes of a chord apart, short ones suit fast drums, and a single voice, which sounds natural
+// as long as its harmonics move together. Very short sounds are attacks as a whole: in long frames, what is left of one
+// would waver when stretched.
+static TStretcher::TCharacter CharacterOf(TEngineMode mode, bool isVersion2) {
+    switch (mode) {
+        case TEngineMode::Transient:
+            return {80, 4, 120};  // hits keep more of their decay as it is
+        case TEngineMode::V3Mono:
+            return {40, 1, 45};
+        case TEngineMode::Mono:
+            return {40, 0, 45};  // soft: for lines without consonants
+        case TEngineMode::Speech:
+            return {40, 4, 90};  // consonants keep their length
+        default:
+            return {isVersion2 ? 80.0 : 160.0, 1, 70};
+    }
+}
+
+template <class Interface, bool IsVersion2>
 class TStretcherObject : public Interface {
 public:
     TStretcherObject(int blockSize, int channels, double sampleRate, int mode)
-        : Engine(blockSize, channels, sampleRate, TEngineMode(mode)) {}
+        : Engine(blockSize, channels, sampleRate, CharacterOf(TEngineMode(mode), IsVersion2)) {}
     virtual ~TStretcherObject() = default;
 
     void Release() override { delete this; }
@@ -23,11 +41,11 @@ private:
     TStretcher Engine;
 };
 
-class TProStretcher final : public TStretcherObject<IProStretcher> {
+class TProStretcher final : public TStretcherObject<IProStretcher, true> {
     using TStretcherObject::TStretcherObject;
 };
 
-class TV3Stretcher final : public TStretcherObject<IV3Stretcher> {
+class TV3Stretcher final : public TStretcherObject<IV3Stretcher, false> {
     using TStretcherObject::TStretcherObject;
     void SetHighStretch(int32_t, int32_t) override {}
 };

@@ -51,6 +51,7 @@ protected:
     ~IV3Stretcher() = default;
 };
 
+// Generic is another one for each kind of stretcher: that of the second version has shorter frames.
 enum class TEngineMode : int32_t { Default = -1, Generic = 0, Transient = 2, V3Mono = 3, Mono = 4, Speech = 5 };
 
 // ---- Resampling

@@ -63,7 +63,7 @@ void TEditorDrops::ShowWhatWouldHappen(TShiftState shift, TPoint point) {
     const String name = ExtractFileNameNoExt(DropFileTarget.Files[0]), sample = Editor.Sample->GetDisplayName();
     IsHinting = true;
     if (shift.Has(ssShift)) return Editor.SetStatusText(L"Append " + name + L" to " + sample);
-    const int region = FitIntoSelection ? RegionAt(shift, point) : NoRegion;
+    const int region = FitFileIntoSelection ? RegionAt(shift, point) : NoRegion;
     if (region == NoRegion && DropRegion != NoRegion) Editor.SetSelection(-1, -1);
     if (region != NoRegion && region != DropRegion) Editor.SelectRegion(region);
     DropRegion = region;
@@ -109,7 +109,7 @@ void TEditorDrops::DropFileTargetDrop(TShiftState shift, TPoint, DWORD& effect) 
 bool TEditorDrops::DropAudio(TShiftState shift, const String& fileName) {
     if (shift.Has(ssShift)) return AppendFile(fileName);
     const bool isPart = Editor.HasSelection() || shift.Has(ssCtrl) || DropRegion != NoRegion;
-    return isPart && FitIntoSelection ? FitIntoSelection(fileName) : Editor.Files->LoadFile(fileName);
+    return isPart && FitFileIntoSelection ? FitFileIntoSelection(Editor, fileName) : Editor.Files->LoadFile(fileName);
 }
 
 bool TEditorDrops::AppendFile(const String& fileName) {

@@ -19,9 +19,6 @@ public:
     bool ImportAudioEnvelope(const String& fileName);
     void AnalyzeMenuClick(TObject* sender);
 
-    // The tool that fits a file into the selection; it tells whether it did. Without it, drops always concern the whole
-    // sample.
-    TMethod<bool(const String& fileName)> FitIntoSelection;
     int DropRegion = NoRegion;  // what a drop would replace, as the user sees it
 
 private:

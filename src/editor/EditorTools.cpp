@@ -13,6 +13,7 @@
 
 std::span<const TEditorTool> EditorToolTable;
 void (*RunEditorScript)(TMEnvEditor&, const String&) = nullptr;
+bool (*FitFileIntoSelection)(TMEnvEditor&, const String&) = nullptr;
 
 const TEditorTool* TEditorTools::Find(TToolId id) {
     const auto row = std::ranges::find(EditorToolTable, id, &TEditorTool::Id);
@@ -53,7 +54,7 @@ std::unique_ptr<TWAVSample> TEditorTools::MakePreviewSample(double seconds) cons
     if (wanted < double(last) - first + 1) last = first + Round(wanted) - 1;
     int to = 0, toLast = last - first;
     preview->PasteFrom(source, first, to, toLast, TPasteMode::Insert, true);
-    if (preview->IsEmpty()) throw EOutOfMemory();
+    if (preview->IsEmpty() && !source.IsEmpty()) throw EOutOfMemory();
     preview->SweepFade(0, preview->Length - 1, true, 1);
     return preview;
 }

@@ -38,6 +38,8 @@ struct TEditorTool {
 };
 extern std::span<const TEditorTool> EditorToolTable;                          // before editors are made
 extern void (*RunEditorScript)(TMEnvEditor& editor, const String& fileName);  // the same for scripts
+// Fits a dropped file into the selection; False when it didn't. Without it, drops always concern the whole sample.
+extern bool (*FitFileIntoSelection)(TMEnvEditor& editor, const String& fileName);
 
 class TEditorTools {
 public:

@@ -66,11 +66,17 @@ private:
     std::unique_ptr<TCustomMEnvelope> Backup;
 };
 
-// Shows a tool's dialog for an editor: what the rows of the tool table call.
+// Lets the user work with a dialog that has been made for an editor. False when he cancelled it.
+template <class TToolForm>
+bool RunTool(TToolForm& form, TMEnvEditor& editor) {
+    form.Setup(editor);
+    const bool accepted = form.ShowModal() == mrOk && form.HasEditor();
+    if (form.HasEditor()) form.Apply(accepted);
+    return accepted;
+}
+
+// What the rows of the tool table call.
 template <class TToolForm>
 void ShowTool(TMEnvEditor& editor) {
-    const TOwned<TToolForm> form(Create<TToolForm>(Application));
-    form->Setup(editor);
-    const bool accepted = form->ShowModal() == mrOk;
-    if (form->HasEditor()) form->Apply(accepted);
+    RunTool(*TOwned<TToolForm>(Create<TToolForm>(Application)), editor);
 }

@@ -5,6 +5,7 @@
 //
 // TOOL_PICTURES=PREFIX saves what every dialog looks like, TOOL_FILES=PREFIX the samples given to Keep.
 #include "controls/knobs/Wheels.h"
+#include "controls/VectorPanel.h"
 #include "core/WinTools.h"
 #include "editor/EditorWindow.h"
 #include "formats/WAVFiles.h"
@@ -37,6 +38,14 @@ struct TToolTest : TEditorWindowTest {
     static void Click(const wchar_t* name) {
         const TPoint p = CenterOf(Find(name));
         ClickAt(p.X, p.Y);
+    }
+    static void OpenPanel(const wchar_t* name) {
+        Find<TVectorPanel>(name).SetCollapsed(false);
+        if (!getenv("TOOL_PICTURES")) return;
+        const String form = Dialog().Name;
+        Dialog().Name = form + L"Open";
+        TakePicture();
+        Dialog().Name = form;
     }
     static void Set(const wchar_t* name, int value) { Find<TCustomSelector>(name).SetValueEx(value, true); }
 

@@ -1,0 +1,114 @@
+#include "tools/DrumStretch.h"
+
+#include <cmath>
+
+#include "controls/text/QuickMemo.h"
+#include "editor/EditorTools.h"
+#include "tools/ToolWindow.h"
+
+namespace {
+
+// Hits at 0.5 s, each a short decaying tone.
+std::unique_ptr<TWAVSample> MakeLoop(double seconds, float level) {
+    auto loop = std::make_unique<TWAVSample>(1, sfFloat32, int(seconds * 48000), true);
+    loop->SampleRate = loop->StoredRate = 48000;
+    for (int i = 0; i < loop->Length; i++) {
+        const int t = i % 24000;
+        loop->SetSample(i, 0, float(level * std::exp(-t / 3000.0) * std::sin(t * 0.02)));
+    }
+    return loop;
+}
+
+TEST(DrumStretch, ALoopReplacesTheRangeAsLoudAsItWas) {
+    for (const double seconds : {1.0, 3.0}) {
+        const auto sample = MakeLoop(6, 0.5f), loop = MakeLoop(seconds, 0.1f);
+        sample->RegionsLocked = false;
+        sample->AddRegion("old", 100000, MarkerEnd);
+        sample->AddRegion("behind", 200000, MarkerEnd);
+        loop->AddRegion("new", 24000, MarkerEnd);
+        int first = 48000, last = 3 * 48000 - 1;
+        ReplaceByLoop(*sample, first, last, *loop);
+        EXPECT_EQ(last, 48000 + loop->Length - 1);
+        EXPECT_EQ(sample->Length, 4 * 48000 + loop->Length);
+        EXPECT_NEAR(sample->GetPeak(first, last), MakeLoop(1, 0.5f)->GetPeak(0, 47999), 1e-3);
+        ASSERT_EQ(sample->RegionCount(), 2);
+        EXPECT_EQ(sample->Regions[0].SampleStart, 72000);
+        EXPECT_EQ(sample->Regions[1].SampleStart, 200000 + loop->Length - 96000);
+    }
+}
+
+TEST(DrumStretch, HitsAreFoundAndKeepTheirAttack) {
+    const auto loop = MakeLoop(2, 0.5f);
+    TDrumStretcher stretcher;
+    stretcher.StretchFactor = 1.25;
+    EXPECT_EQ(StretchDrums(*loop, 0, 95999, stretcher, true), 119999);
+    for (int hit = 1; hit < 4; hit++) {
+        const int at = hit * 30000;
+        EXPECT_LT(loop->GetPeak(at - 1000, at - 200), 0.05f) << hit;
+        EXPECT_GT(loop->GetPeak(at, at + 400), 0.4f) << hit;
+    }
+}
+
+struct DrumForm : TToolTest {
+    std::unique_ptr<TMenuItem, TFreeComponent> Drop{Create<TMenuItem>(nullptr)};
+    String File;
+    bool Taken = false;
+
+    DrumForm() {
+        wchar_t folder[MAX_PATH] = {};
+        GetTempPathW(MAX_PATH, folder);
+        File = String(folder) + L"dropped loop.wav";
+        Drop->OnClick = Bind<&DrumForm::DropFile>(this);
+    }
+    ~DrumForm() override { DeleteFileW(File.c_str()); }
+    void DropFile(TObject*) { Taken = FitFileIntoSelection(Editor, File); }
+    void Select(double from, double to) {
+        Editor.SetSelection(Editor.View->SamplesToTime(from * 48000), Editor.View->SamplesToTime(to * 48000));
+    }
+};
+
+TEST_F(DrumForm, ATypedTempoRetimesTheLoop) {
+    const auto loop = MakeLoop(2, 0.5f);
+    loop->Tempo = 120;
+    Editor.SetSample(loop.get());
+    EXPECT_TRUE(UseTool(Editor.Menus->DLStretchMenu,
+                        {[] { Click(L"ResetBtn"); }, [] { OpenPanel(L"TailPanel"); }, [] { Click(L"TempoEdit"); },
+                         [] { TypeText(L"90"); }, [] { TypeKey(VK_RETURN); }}));
+    Keep(L"drums");
+    EXPECT_EQ(loop->Length, 128000);
+    EXPECT_NEAR(loop->Tempo, 90, 1e-6);
+    Editor.SetSample(nullptr);
+}
+
+TEST_F(DrumForm, ADroppedLoopFitsTheSelection) {
+    SaveWAVFile(*MakeLoop(1, 0.1f), File);
+    Select(2, 4);
+    const auto before = BytesOf(*Sample);
+    EXPECT_TRUE(UseTool(Drop.get(), {[] { TypeKey(VK_ESCAPE); }}));
+    EXPECT_FALSE(Taken);
+    EXPECT_EQ(BytesOf(*Sample), before);
+    EXPECT_TRUE(UseTool(Drop.get(), {[] { Click(L"PrevBtn"); },
+                                     [&] {
+                                         ASSERT_TRUE(Preview);
+                                         EXPECT_EQ(Preview->Length, 96000);
+                                     },
+                                     [] { TypeKey(VK_RETURN); }}));
+    EXPECT_TRUE(Taken);
+    EXPECT_EQ(Sample->Length, 480000);
+    int first, last;
+    EXPECT_TRUE(Editor.GetSelectionFrames(first, last));
+    EXPECT_EQ(first, 96000);
+    EXPECT_EQ(last, 4 * 48000 - 1);
+    EXPECT_TRUE(std::equal(before.begin() + 4 * 48000 * 4, before.end(), BytesOf(*Sample).begin() + 4 * 48000 * 4));
+}
+
+TEST_F(DrumForm, AnUnreadableFileIsReportedAndReplacesNothing) {
+    Select(2, 4);
+    const auto before = BytesOf(*Sample);
+    Drop->Click();
+    EXPECT_FALSE(Taken);
+    EXPECT_NE(Status.find(L"Error"), String::npos);
+    EXPECT_EQ(BytesOf(*Sample), before);
+}
+
+}  // namespace
