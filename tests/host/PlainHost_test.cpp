@@ -64,10 +64,10 @@ TEST_F(TPlainHost, TheShortcutsPrintedInTheMenusWork) {
 
 TEST_F(TPlainHost, AKeyWithAModifierIsNoPlainLetter) {
     Picture();
-    TypeKey('R', VK_CONTROL);  // grey in its menu, and not the letter that records
+    TypeKey('I', VK_CONTROL);  // not the letter that opens the equaliser
     Pump(300);
-    EXPECT_TRUE(HostGot('R'));
-    EXPECT_LT(Changes({63, 106, 94, 138}), 20);
+    EXPECT_TRUE(HostGot('I'));
+    EXPECT_LT(Changes({0, 171, 714, 340}), 100);
     TypeKey('T');
     std::vector<float> block(2048);
     Host.Plug().HandleHostMessage(hmReset, 0, 0);

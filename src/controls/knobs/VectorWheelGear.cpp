@@ -31,6 +31,9 @@ void TVectorWheelPainter::PaintGear() {
 void TVectorWheelPainter::PaintGearOutline(float outline) {
     if (!BuildGear(outline, outline, 0) || IsCapAlone) return;
     if (IsPlainGear) return Disc(GearRadius - 0.20710678f, GearRadius + outline + 0.5f, Knob.GearOutlineColor, 1);
+    // A gauge fills its whole circle: it mustn't show between the teeth.
+    if (Knob.GearStyle() == VWG_Cog && (Knob.RailStyle == VWR_Gauge || Knob.RailStyle == VWR_FlatGauge))
+        Disc(0, PlainGearRadius + outline + 0.5f, Knob.GearOutlineColor, 1);
     if (Knob.CapStyle == VWC_GearGlass)
         DIB.FillArc(CX - 0.5f, CY - 0.5f, 0, CapRadius - outline + 0.70710678f, TPixel(0xFF000000), 1, true);
     FillPath(Knob.GearOutlineColor);
@@ -106,11 +109,11 @@ bool TVectorWheelPainter::SmoothPath(float outline, float grown, float stretch) 
 bool TVectorWheelPainter::CogPath(float outline, float grown, float stretch) {
     const float size = std::clamp(Knob.DentSize, 0.f, 0.75f), depth = std::nearbyint(size * InsideRail / 2);
     const float pointed = Knob.PointerDentSize, gap = Knob.DentGap;
-    GearRadius = std::nearbyint(InsideRail - depth) - outline;
+    GearRadius = PlainGearRadius = std::nearbyint(InsideRail - depth) - outline;
     GearReach = std::max(0.f, 2 * depth * pointed) + depth + GearRadius + outline;
     PlainCapRadius = WholeUnlessPlain(GearRadius * Knob.CapSize - depth);
-    const float shrunk = depth * Light * Light, tooth = 2 * shrunk;
-    GearRadius -= shrunk;
+    const float tooth = 2 * depth * Light * Light;
+    GearRadius -= tooth;  // the teeth come out of the disc and leave the rail alone
     CapRadius = PlainCapRadius - 0.3f * tooth;
     PointerTo = GearRadius + tooth * (pointed + 1);
     if (tooth <= 0 || GearRadius <= 0) return false;

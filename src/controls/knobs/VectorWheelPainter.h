@@ -137,6 +137,7 @@ private:
     float InsideRail = 0;       // the radius that the rail leaves for the gear
 
     float GearRadius = 0, GearReach = 0;  // of the body, and as far as its teeth ever go
+    float PlainGearRadius = 0;            // before the light changes it
     bool IsPlainGear = false;             // the path is a mere circle
     float PlainCapRadius = 0;             // before the light changes it
     float CapRadius = 0, FaceRadius = 0, RimWidth, RimRadius = 0;

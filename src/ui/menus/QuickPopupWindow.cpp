@@ -129,6 +129,7 @@ int TQuickPopupMenuWindow::PlaceBesideParent(int y, int align) {
 void TQuickPopupMenuWindow::Dismiss() {
     if (!FMenu) return;
     if (GetCaptureControl() == ScrollBar) SetCaptureControl(nullptr);
+    if (GetCapture() == WindowHandle()) ReleaseCapture();  // taken from the button that opened the menu
     if (FMenu->FMouseWindow == this) FMenu->FMouseWindow = FMenu->DeepestWindow();
     FMenu = nullptr;
     const TWeakRef self(this);
