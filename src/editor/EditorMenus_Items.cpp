@@ -438,6 +438,7 @@ void TEditorMenus::Build() {
     WAVOptionsMenu->OnPopup = Bind<&TEditorMenus::WAVOptionsMenuPopup>(this);
     WAVOptionsMenu->OnOpenWindow = Bind<&TEditorMenus::WAVOptionsMenuOpenWindow>(this);
     UndoBackMenu->Flags += qmfClickIfInvisible;  // at the newest state it isn't seen, and undoes the last step
+    for (TQuickMenuItem* const item : {DenoiseMenu, DenoisePrintMenu}) item->Flags += qmfClickIfInvisible;
     // On a low screen the menu has to break where there is room left.
     if (Screen->Height() < Editor.Metrics().Scale(700)) SynthesisMenu->Break = mbNone;
     EnvOptionsMenu = make(L"EnvOptionsMenu", envelopeMenu);

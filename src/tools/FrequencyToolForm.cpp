@@ -24,7 +24,7 @@ void TMEFrequencyToolForm::Resize() {
     TMEAudioToolForm::Resize();
     if (!OkBtn || IsLoading()) return;
     const int below = OptionsBox->Margins().Bottom + OkBtn->Height() + 2 * Metrics().LineWidth;
-    OptionsBox->SetHeight(GetInnerRect().Bottom - OptionsBox->Top() - below);
+    OptionsBox->SetHeight(GetInnerRect().Bottom - OptionsBox->Top() - below - HeightBelow());
 }
 
 void TMEFrequencyToolForm::MakeCurveEditor(const TBounds& bounds) {

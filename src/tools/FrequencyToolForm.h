@@ -29,6 +29,7 @@ protected:
     virtual const wchar_t* DefaultCurveFile() const = 0;  // in the folder of maps
     virtual String LevelText(double value) const = 0;     // values go from 0 to 1
     virtual void DrawMore(TDIB&) {}                       // over the spectrum
+    virtual int HeightBelow() const { return 0; }         // of what stands between OptionsBox and the buttons
 
     void MakeCurveEditor(const TBounds& bounds);  // in OptionsBox
     void MakeScaleWheel(int left, int top, int defaultValue);

@@ -5,6 +5,7 @@
 #include "tools/BlurForm.h"
 #include "tools/ClawForm.h"
 #include "tools/ConvolutionReverbForm.h"
+#include "tools/DenoiseForm.h"
 #include "tools/DrumStretchForm.h"
 #include "tools/EqualizerForm.h"
 #include "tools/LoopTunerForm.h"
@@ -26,6 +27,8 @@ static constexpr TEditorTool table[] = {
     {TToolId::Blur, TToolNeeds::Frames, true, ShowTool<TMEBlurToolForm>},
     {TToolId::Reverb, TToolNeeds::Frames, true, ShowTool<TMEReverbToolForm>},
     {TToolId::Equalize, TToolNeeds::Frames, true, ShowTool<TMEEQToolForm>},
+    {TToolId::Denoise, TToolNeeds::Frames, true, ShowTool<TMEDenoiseToolForm>},
+    {TToolId::AcquireNoise, TToolNeeds::Frames, true, AcquireNoise},
     {TToolId::LoopTuner, TToolNeeds::Frames, true, RunLoopTuner},
     {TToolId::ScaleLevels, TToolNeeds::Envelope, false, ShowTool<TMEScaleToolForm>},
     {TToolId::Decimate, TToolNeeds::Envelope, false, ShowTool<TMEDecimateToolForm>},
@@ -38,6 +41,7 @@ TUnitTable ToolUnits() {
     static constexpr TUnit units[] = {
         {[] { EditorToolTable = table; }, nullptr},
         {nullptr, StopBlur},
+        {nullptr, StopDenoise},
         {nullptr, StopEnvFilter},
         {[] { FitFileIntoSelection = FitDroppedLoop; }, nullptr},
         {[] { RunEditorScript = scripting::RunEditorScript; }, nullptr},
