@@ -17,6 +17,9 @@ struct TPlugFlags {
 };
 static_assert(sizeof(TPlugFlags) == 4);
 
+// The knobs that the host doesn't know, in the order of the block.
+constexpr TKnob StoredKnobs[] = {TKnob::Tab, TKnob::PreDelay, TKnob::SelfConv, TKnob::Stretch, TKnob::EQMix};
+
 struct TPlugState {
     std::array<int32_t, NumParams> Params{};
     bool ByReference = false;
@@ -27,8 +30,7 @@ struct TPlugState {
     std::array<std::vector<uint8_t>, 4> Curves;
     TPlugFlags Flags;
     int32_t LatencyFrames = 0;
-    // The knobs that the host doesn't know: tab, pre-delay, self-convolution, stretching, EQ mix.
-    std::array<int32_t, 5> Knobs{0, 0, 0, 0, 1000};
+    std::array<int32_t, std::size(StoredKnobs)> Knobs{0, 0, 0, 0, 1000};
     // The block holds a curve of an unknown kind. What follows it can't be found and is left at its defaults.
     bool IsCutShort = false;
 };

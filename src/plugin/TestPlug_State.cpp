@@ -7,9 +7,6 @@
 #include "formats/WAVFiles.h"
 #include "plugin/TestPlug.h"
 
-// The knobs that only the project knows, in stored order.
-static constexpr TKnob StateKnobs[] = {TKnob::Tab, TKnob::PreDelay, TKnob::SelfConv, TKnob::Stretch, TKnob::EQMix};
-
 bool TTestPlug::NeedsEmbedding() const {
     if (!MissingFile.empty()) return false;
     if (Window->IsModified() && !(Impulse.IsEmpty() && Impulse.FileName.empty())) return true;
@@ -38,7 +35,7 @@ TPlugState TTestPlug::CollectState() {
     }
     state.Flags = Flags;
     state.LatencyFrames = LatencyFrames;
-    for (size_t i = 0; i < state.Knobs.size(); ++i) state.Knobs[i] = Window->KnobValue(StateKnobs[i]);
+    for (size_t i = 0; i < state.Knobs.size(); ++i) state.Knobs[i] = Window->KnobValue(StoredKnobs[i]);
     return state;
 }
 
@@ -81,7 +78,7 @@ void TTestPlug::ApplyState(TPlugState& state) {
         }
         Flags = state.Flags;
         ShowFlags();
-        for (size_t i = 0; i < state.Knobs.size(); ++i) Window->SetKnob(StateKnobs[i], state.Knobs[i], false);
+        for (size_t i = 0; i < state.Knobs.size(); ++i) Window->SetKnob(StoredKnobs[i], state.Knobs[i], false);
         Window->SetView(state.View);
     }
     Window->ClearUndo();
