@@ -94,21 +94,92 @@ int TCustomMEnvelope::ExtraSize(int) const {
 void TCustomMEnvelope::WriteExtra(TStream&) const {}
 void TCustomMEnvelope::TakeExtra(std::span<const uint8_t>) {}
 
+namespace {
+
+// Appends straight pieces that follow a bent segment from the fraction Pen to To. A jump becomes a piece of next to no
+// length.
+class TSegmentTracer {
+public:
+    TSegmentTracer(TMEnvPoints& points, const TMEnvPoint& segment)
+        : Points(points), Segment(segment), StartValue(points.back().Value) {}
+
+    void TraceTo(double to) {
+        // Waves and stairs are looked at often enough to miss none of their steps.
+        const int parts = 4 * (std::max(CurveStepCount(Segment), 0) + 1);
+        const double from = Pen;
+        for (int i = 1; i <= parts; ++i) Trace(from + (to - from) * i / parts);
+    }
+
+private:
+    double At(double x) const { return SegmentCurve(Segment, x); }
+
+    void Trace(double to) {
+        constexpr double shortest = 1.0 / (1 << 24), tolerance = 1.0 / 4096;
+        const double from = Pen, first = At(from), rise = At(to) - first;
+        const auto isNear = [&](double part) {
+            return std::abs(At(from + (to - from) * part) - first - rise * part) < tolerance;
+        };
+        if (to - from > shortest && !(isNear(0.25) && isNear(0.5) && isNear(0.75))) {
+            Trace((from + to) / 2);
+            return Trace(to);
+        }
+        TMEnvPoint point;
+        point.Delta = (to - from) * Segment.Delta;
+        point.Value = float(StartValue + At(to) * (Segment.Value - StartValue));
+        if (IsFlat && point.Value == Points.back().Value)
+            Points.back().Delta += point.Delta;
+        else
+            Points.push_back(point);
+        IsFlat = rise == 0;
+        Pen = to;
+    }
+
+    TMEnvPoints& Points;
+    const TMEnvPoint& Segment;
+    const double StartValue;
+    double Pen = 0;
+    bool IsFlat = false;  // the last piece
+};
+
+// Ends the curve at a time inside it. The segment that is cut keeps its shape.
+void CutPoints(TMEnvPoints& points, double length) {
+    size_t last = 0;
+    double start = 0;  // of the segment that ends at Last
+    while (last + 1 < points.size() && start + points[last].Delta < length) start += points[last++].Delta;
+    points.resize(last + 1);
+    TMEnvPoint cut = points[last];
+    const double fraction = (length - start) / cut.Delta;
+    if (last == 0 || fraction >= 1) {
+        points[last].Delta = length - start;
+        return;
+    }
+    const double startValue = points[last - 1].Value;
+    if (cut.Sign == 2 || cut.Shape == esSingleCurve || cut.Shape == esHold) {
+        // A part of an exponential is one again, with less tension.
+        points[last].Delta = length - start;
+        points[last].Value = float(startValue + SegmentCurve(cut, fraction) * (cut.Value - startValue));
+        if (cut.Shape == esSingleCurve) points[last].Tension *= float(fraction);
+        return;
+    }
+    // Smooth segments lean on their neighbours: one that is traced takes those before it along.
+    size_t first = last;
+    while (cut.Shape == esSmooth && first > 1 && points[first - 1].Shape == esSmooth) --first;
+    const TMEnvPoints traced(points.begin() + ptrdiff_t(first), points.end());
+    points.resize(first);
+    for (const TMEnvPoint& segment : traced)
+        TSegmentTracer(points, segment).TraceTo(&segment == &traced.back() ? fraction : 1);
+}
+
+}  // namespace
+
 // What is seen of the curve: nothing beyond the fixed length, and the last value up to there.
 void TCustomMEnvelope::PointsToWrite(TMEnvPoints& points) const {
     const double length = TotalLength();
     if (FixedLength == NoFixedLength || points.empty() || IsSameLength(length, FixedLength)) return;
+    if (length > FixedLength) return CutPoints(points, FixedLength);
     TMEnvPoint end;
-    end.Value = float(ValueAt(FixedLength) + Offset);
+    end.Value = points.back().Value;
     end.Delta = FixedLength - length;
-    while (end.Delta < 0 && points.size() > 1) {
-        // The segment that is cut keeps its shape.
-        end.Shape = points.back().Shape;
-        end.Tension = points.back().Tension;
-        end.Delta += points.back().Delta;
-        points.pop_back();
-    }
-    end.Delta = std::max(end.Delta, 0.0);
     points.push_back(end);
 }
 

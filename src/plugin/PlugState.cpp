@@ -84,7 +84,7 @@ TPlugState ReadPlugState(TStream& stream) {
     }
     state.Flags = ReadFlags(stream);
     if (version >= 15) state.LatencyFrames = stream.ReadValue<int32_t>();
-    const size_t knobs = version >= 11 ? 5 : 4;
+    const size_t knobs = version >= 11 ? 5 : 4;  // a new one takes a new version
     for (size_t i = 0; i < knobs; ++i) state.Knobs[i] = stream.ReadValue<int32_t>();
     return state;
 }

@@ -17,9 +17,6 @@ struct TPlugFlags {
 };
 static_assert(sizeof(TPlugFlags) == 4);
 
-// The knobs that the host doesn't know, in the order of the block.
-constexpr TKnob StoredKnobs[] = {TKnob::Tab, TKnob::PreDelay, TKnob::SelfConv, TKnob::Stretch, TKnob::EQMix};
-
 struct TPlugState {
     std::array<int32_t, NumParams> Params{};
     bool ByReference = false;
@@ -30,7 +27,7 @@ struct TPlugState {
     std::array<std::vector<uint8_t>, 4> Curves;
     TPlugFlags Flags;
     int32_t LatencyFrames = 0;
-    std::array<int32_t, std::size(StoredKnobs)> Knobs{0, 0, 0, 0, 1000};
+    std::array<int32_t, NumStored> Knobs = StoredDefaults();  // from FirstStored on
     // The block holds a curve of an unknown kind. What follows it can't be found and is left at its defaults.
     bool IsCutShort = false;
 };

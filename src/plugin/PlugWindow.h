@@ -5,17 +5,8 @@
 // Everything runs on the host's UI thread, except Post (any thread).
 #include <cstdint>
 
+#include "plugin/Knobs.h"
 #include "sample/EditVol.h"
-
-enum class TKnob { Dry, Wet, InputWidth, WetWidth, PreDelay, SelfConv, Stretch, EQMix, Tab };
-constexpr int NumParams = 4;  // the first knobs are the host's parameters
-constexpr int NumKnobs = 9;
-
-struct TKnobRange {
-    int Min, Max, Default;
-    const char* Name;  // as the host shows it
-};
-const TKnobRange& KnobRange(TKnob knob);
 
 enum class TButton { Play, Stop, Record, Scrub, Trigger, Normalize, NoAutoScroll, KeyboardInput, NoEmbed, Logo };
 constexpr int NumButtons = 10;

@@ -74,7 +74,7 @@ static float WetLevel(int value) {
 int32_t TTestPlug::HandleParam(int32_t index, int32_t value, int32_t flags) {
     if (index < 0 || index >= NumParams) return value;
     const TKnob knob = TKnob(index);
-    const TKnobRange& range = KnobRange(knob);
+    const TKnobRow& range = RowOf(knob);
     if (flags & pfHostScale) value = range.Min + Round(value / 65536.0 * (range.Max - range.Min));
     if (flags & pfSet) {
         value = std::clamp(value, range.Min, range.Max);
@@ -210,7 +210,7 @@ void TTestPlug::HandleNews(TPlugNews news) {
 }
 
 void TTestPlug::QueryName(int32_t section, int32_t index, int32_t, char* name) {
-    if (section == 0 && index >= 0 && index < NumParams) std::strcpy(name, KnobRange(TKnob(index)).Name);
+    if (section == 0 && index >= 0 && index < NumParams) std::strcpy(name, RowOf(TKnob(index)).Name);
 }
 
 void TTestPlug::SetLatency(int frames) {

@@ -35,7 +35,7 @@ TPlugState TTestPlug::CollectState() {
     }
     state.Flags = Flags;
     state.LatencyFrames = LatencyFrames;
-    for (size_t i = 0; i < state.Knobs.size(); ++i) state.Knobs[i] = Window->KnobValue(StoredKnobs[i]);
+    for (size_t i = 0; i < state.Knobs.size(); ++i) state.Knobs[i] = Window->KnobValue(StoredKnob(i));
     return state;
 }
 
@@ -78,7 +78,7 @@ void TTestPlug::ApplyState(TPlugState& state) {
         }
         Flags = state.Flags;
         ShowFlags();
-        for (size_t i = 0; i < state.Knobs.size(); ++i) Window->SetKnob(StoredKnobs[i], state.Knobs[i], false);
+        for (size_t i = 0; i < state.Knobs.size(); ++i) Window->SetKnob(StoredKnob(i), state.Knobs[i], false);
         Window->SetView(state.View);
     }
     Window->ClearUndo();

@@ -231,6 +231,6 @@ void TSynthEditorForm::EQIntoImpulseMenuClick(TObject*) {
     set(TKnob::Dry, 0);
     set(TKnob::Wet, 1000);
     NormBtn->SetDownNotify(false, true);
-    for (const TKnob knob : {TKnob::PreDelay, TKnob::SelfConv, TKnob::Stretch}) set(knob, KnobRange(knob).Default);
+    for (const TKnob knob : {TKnob::PreDelay, TKnob::SelfConv, TKnob::Stretch}) set(knob, RowOf(knob).Default);
     set(TKnob::EQMix, 0);
 }

@@ -52,8 +52,8 @@ public:
     TSynthPanel* SynthPanel = nullptr;
     TWPControl* EQPanel = nullptr;
     TMEnvEditor *WAVEditor = nullptr, *EnvEditor = nullptr;
-    std::array<TVectorWheel*, NumKnobs - 1> Knobs{};  // by TKnob; the tab isn't one
-    TVectorWheel* UpdateImpulseWheel = nullptr;       // turns while a new impulse is being prepared
+    std::array<TVectorWheel*, NumKnobs> Knobs{};  // by TKnob; the tab isn't one
+    TVectorWheel* UpdateImpulseWheel = nullptr;   // turns while a new impulse is being prepared
     TQuickBtn *PlayBtn = nullptr, *StopBtn = nullptr, *RecBtn = nullptr, *TrigImpBtn = nullptr, *BrowseBtn = nullptr;
     TQuickBtn *FormatIcon = nullptr, *NumChansIcon = nullptr, *LatencyBtn = nullptr, *ScrubBtn = nullptr;
     TQuickBtn *VisBtn = nullptr, *CFEditingBtn = nullptr, *NoAutoScrollBtn = nullptr;

@@ -16,7 +16,7 @@ namespace {
 
 constexpr int DesignWidth = 714, DesignHeight = 346;
 
-void StyleKnob(TVectorWheel& knob) {
+void StyleLevelKnob(TVectorWheel& knob) {
     knob.MoveSpeed = 48;
     knob.SetRailColor(0x28201A);
     knob.SetStyles(VWR_FlatGauge, VWG_Cog, VWC_SoftBump, VWP_LongLine);
@@ -37,22 +37,15 @@ void StyleWidthKnob(TVectorWheel& knob) {
     knob.SetOptions(knob.Options() + wwCentered + wwIncMode);
 }
 
-struct TKnobLine {
-    TKnob Knob;
-    const wchar_t *Name, *Hint;
-    TBounds Bounds;
-    void (*Style)(TVectorWheel&);
-};
-constexpr TKnobLine knobLines[] = {
-    {TKnob::Dry, L"DryWheel", L"|^b^aDry level", {15, 7, 48, 48}, StyleKnob},
-    {TKnob::InputWidth, L"FWidthWheel", L"|^b^aInput stereo separation", {90, 16, 39, 39}, StyleWidthKnob},
-    {TKnob::Wet, L"WetWheel", L"|^b^aWet level", {135, 7, 48, 48}, StyleKnob},
-    {TKnob::WetWidth, L"CircleWheel", L"|^b^aWet stereo separation", {189, 16, 39, 39}, StyleWidthKnob},
-    {TKnob::PreDelay, L"DelWheel", L"|Pre-delay time", {255, 7, 48, 48}, StyleKnob},
-    {TKnob::SelfConv, L"SelfConvWheel", L"|Self-convolution amount", {313, 7, 48, 48}, StyleKnob},
-    {TKnob::Stretch, L"ResampleMulWheel", L"|Stretching (resampling) ratio", {371, 7, 48, 48}, StyleKnob},
-    {TKnob::EQMix, L"EQMixWheel", L"|Equalizer mix", {429, 7, 48, 48}, StyleKnob},
-};
+void StyleKnob(TVectorWheel& knob, TKnobLook look) {
+    knob.SlowMotionDiv = 16;
+    knob.FXWhen = FX_OnOver;
+    if (look == TKnobLook::Width) return StyleWidthKnob(knob);
+    StyleLevelKnob(knob);
+    if (look != TKnobLook::Ratio) return;
+    knob.MoveSpeed = 96;
+    knob.SetOptions(knob.Options() + wwCentered + wwPause);
+}
 
 // A button that shows one symbol.
 TQuickBtn* MakeSymbolButton(TSynthEditorForm* form, const wchar_t* name, const TBounds& bounds, const wchar_t* glyph,
@@ -137,24 +130,21 @@ void TSynthEditorForm::Build() {
 }
 
 void TSynthEditorForm::BuildKnobs() {
-    for (const TKnobLine& line : knobLines) {
-        auto* knob = Knobs[size_t(line.Knob)] = Make<TVectorWheel>(this, SynthPanel, line.Name, line.Bounds);
-        const TKnobRange& range = KnobRange(line.Knob);
-        knob->Tag = intptr_t(line.Knob);
-        knob->SetMin(range.Min);
-        knob->SetMax(range.Max);
-        knob->SetDefaultValue(range.Default);
-        knob->SetValue(range.Default);
-        knob->SetHint(line.Hint);
-        knob->SlowMotionDiv = 16;
-        knob->FXWhen = FX_OnOver;
-        line.Style(*knob);
+    for (const TKnobRow& row : KnobRows) {
+        if (row.Look == TKnobLook::None) continue;
+        const TBounds bounds =
+            row.Look == TKnobLook::Width ? TBounds{row.Left, 16, 39, 39} : TBounds{row.Left, 7, 48, 48};
+        auto* knob = Knobs[size_t(row.Knob)] = Make<TVectorWheel>(this, SynthPanel, row.ControlName, bounds);
+        knob->Tag = intptr_t(row.Knob);
+        knob->SetMin(row.Min);
+        knob->SetMax(row.Max);
+        knob->SetDefaultValue(row.Default);
+        knob->SetValue(row.Default);
+        knob->SetHint(L"|" + Utf8ToString(row.Name));
+        StyleKnob(*knob, row.Look);
         knob->OnChange = Bind<&TSynthEditorForm::WheelChange>(this);
-        if (int(line.Knob) < NumParams) knob->SetPopupMenu(KnobMenu());
+        if (int(row.Knob) < NumParams) knob->SetPopupMenu(KnobMenu());
     }
-    TVectorWheel* const stretch = Knobs[size_t(TKnob::Stretch)];
-    stretch->MoveSpeed = 96;
-    stretch->SetOptions(stretch->Options() + wwCentered + wwPause);
 
     UpdateImpulseWheel = Make<TVectorWheel>(this, SynthPanel, L"UpdateImpulseWheel", {693, 3, 18, 17});
     UpdateImpulseWheel->SetMax(1024);

@@ -100,18 +100,11 @@ void TSynthEditorForm::PaintBackgroundTexts(TDIB& dib) {
     glyphs.SetName(L"P_CvGlyphs");
     glyphs.SetHeight(m.ScaleF(16));
     const TPixel lit = PixelOf(BrightenColor(ColorOf(GlyphColor), 32));
-    const struct {
-        TKnob Knob;
-        const wchar_t *Text, *Mark;
-        TPixel MarkColor = GlyphColor;
-    } knobs[] = {{TKnob::Dry, L"dry", L"\uF048"},          {TKnob::InputWidth, L"in", L"\uF09F", lit},
-                 {TKnob::Wet, L"wet", L"\uF048"},          {TKnob::WetWidth, L"wet", L"\uF09F", lit},
-                 {TKnob::PreDelay, L"delay", L"u \uF048"}, {TKnob::SelfConv, L"self-conv", L"\uF0BF"},
-                 {TKnob::Stretch, L"stretch", L"\uF0C8"},  {TKnob::EQMix, L"eq", L"\uF0B4"}};
-    for (const auto& knob : knobs) {
-        const TRect r = Knobs[size_t(knob.Knob)]->BoundsRect();
-        draw(captions, knob.Text, {r.Left - s(6), r.Bottom, r.Right + s(6), r.Bottom + s(19)}, 18, CaptionColor);
-        draw(glyphs, knob.Mark, {r.Left, s(74), r.Right, s(86)}, 26, knob.MarkColor);
+    for (const TKnobRow& row : KnobRows) {
+        if (row.Look == TKnobLook::None) continue;
+        const TRect r = Knobs[size_t(row.Knob)]->BoundsRect();
+        draw(captions, row.Text, {r.Left - s(6), r.Bottom, r.Right + s(6), r.Bottom + s(19)}, 18, CaptionColor);
+        draw(glyphs, row.Mark, {r.Left, s(74), r.Right, s(86)}, 26, row.Look == TKnobLook::Width ? lit : GlyphColor);
     }
 
     const TPixel dim{0x4C545A};

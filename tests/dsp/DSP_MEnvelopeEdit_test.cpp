@@ -248,3 +248,30 @@ TEST(MEnvelopeEdit, ACopyOfALaneIsTheLane) {
         }
     }
 }
+
+// However it is bent: what a project brings back is what was heard.
+TEST(MEnvelopeEdit, ASegmentThatTheSampleEndsInKeepsItsShapeInAFile) {
+    for (int shape = esSingleCurve; shape <= esDoubleCurve3; ++shape)
+        for (const float tension : {-0.9f, -0.3f, 0.0f, 0.4f, 1.0f})
+            for (const double length : {0.65, 0.83, 0.97}) {
+                const auto lane = Make<TMMap>({{0, 0.2f}, {0.2, 0.4f}, {0.5, 0.9f}, {1, 0.1f}});
+                for (TMEnvPoint& point : lane->Points) {
+                    point.Shape = uint8_t(shape);
+                    point.Tension = tension;
+                }
+                lane->FixedLength = length;
+                lane->Prepare();
+                TMemoryStream file;
+                lane->StreamData(file, true);
+                file.SetPosition(0);
+                const auto loaded = CreateEnvelope<TMMap>();
+                loaded->FixedLength = length;
+                ASSERT_TRUE(loaded->StreamData(file, false));
+                int different = 0;  // the place of a jump may be off by a hair
+                for (int i = 1; i < 1000; ++i) {
+                    const double time = length * i / 1000;
+                    different += std::abs(loaded->ValueAt(time) - lane->ValueAt(time)) > 1e-3;
+                }
+                EXPECT_LE(different, 1) << "shape " << shape << ", tension " << tension << ", length " << length;
+            }
+}

@@ -1,0 +1,54 @@
+#pragma once
+// The reverb's knobs. A new one is a row here, and what it does: in TTestPlug::HandleParam for a parameter of the host,
+// in TTestPlug::ImpulseKnobChanged for one that changes the impulse.
+#include <array>
+#include <cstdint>
+
+enum class TKnob { Dry, Wet, InputWidth, WetWidth, Tab, PreDelay, SelfConv, Stretch, EQMix, Count };
+constexpr int NumKnobs = int(TKnob::Count);
+constexpr int NumParams = 4;                     // the first knobs are the host's parameters
+constexpr int NumStored = NumKnobs - NumParams;  // the others, as the project keeps them
+
+enum class TKnobLook { None, Level, Width, Ratio };
+
+struct TKnobRow {
+    TKnob Knob;
+    int Min, Max, Default;
+    TKnobLook Look;
+    int Left;  // in the window, at 96 pixels per inch
+    const wchar_t* ControlName;
+    const char* Name;            // as the host shows it, and the knob's hint
+    const wchar_t *Text, *Mark;  // written below it
+};
+
+// clang-format off
+constexpr TKnobRow KnobRows[] = {
+    {TKnob::Dry,            0, 1000, 1000, TKnobLook::Level,  15, L"DryWheel",         "^b^aDry level",               L"dry",       L"\uF048"},
+    {TKnob::Wet,            0, 1000,  500, TKnobLook::Level, 135, L"WetWheel",         "^b^aWet level",               L"wet",       L"\uF048"},
+    {TKnob::InputWidth, -1000, 1000,    0, TKnobLook::Width,  90, L"FWidthWheel",      "^b^aInput stereo separation", L"in",        L"\uF09F"},
+    {TKnob::WetWidth,   -1000, 1000,    0, TKnobLook::Width, 189, L"CircleWheel",      "^b^aWet stereo separation",   L"wet",       L"\uF09F"},
+    {TKnob::Tab,            0,    1,    0, TKnobLook::None,    0, L"TabSel",           "",                            L"",          L""},
+    {TKnob::PreDelay,       0, 1000,    0, TKnobLook::Level, 255, L"DelWheel",         "Pre-delay time",              L"delay",     L"u \uF048"},
+    {TKnob::SelfConv,       0, 1000,    0, TKnobLook::Level, 313, L"SelfConvWheel",    "Self-convolution amount",     L"self-conv", L"\uF0BF"},
+    {TKnob::Stretch,    -1000, 1000,    0, TKnobLook::Ratio, 371, L"ResampleMulWheel", "Stretching (resampling) ratio", L"stretch",   L"\uF0C8"},
+    {TKnob::EQMix,          0, 1000, 1000, TKnobLook::Level, 429, L"EQMixWheel",       "Equalizer mix",               L"eq",        L"\uF0B4"},
+};
+// clang-format on
+static_assert([] {
+    for (int i = 0; i < NumKnobs; ++i)
+        if (KnobRows[i].Knob != TKnob(i)) return false;
+    return std::size(KnobRows) == size_t(NumKnobs);
+}());
+
+constexpr const TKnobRow& RowOf(TKnob knob) {
+    return KnobRows[int(knob)];
+}
+
+constexpr TKnob StoredKnob(size_t index) {
+    return TKnob(NumParams + index);
+}
+constexpr std::array<int32_t, NumStored> StoredDefaults() {
+    std::array<int32_t, NumStored> values{};
+    for (size_t i = 0; i < values.size(); ++i) values[i] = RowOf(StoredKnob(i)).Default;
+    return values;
+}
