@@ -35,13 +35,7 @@ void TMEFrequencyToolForm::MakeCurveEditor(const TBounds& bounds) {
     EnvEditor->OnGetValueHint = Bind<&TMEFrequencyToolForm::GetValueHint>(this);
     EnvEditor->OnShowHint = Bind<&TMEFrequencyToolForm::ShowHint>(this);
     EnvEditor->Look->UseToolColors();
-    EnvEditor->ViewGradient = false;
-    EnvEditor->PanelFlags = pfGlobal;
-    EnvEditor->View->SetLayer(axTime, 2, TValueFormat::Percent, 0.02, 1, 0, 0);
-    EnvEditor->View->SetLayer(axLevel, 2, TValueFormat::Percent, 0.0625, 8, 0, 0);
-    EnvEditor->SetSlideDown(false);
-    EnvEditor->SetSnapDown(true);
-    EnvEditor->SetStepDown(true);
+    SetUpFrequencyEditor(*EnvEditor);
     EnvEditor->Look->SetStyle(MES_Alone);
 }
 

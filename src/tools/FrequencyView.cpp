@@ -5,6 +5,8 @@
 
 #include "core/AllTools.h"
 #include "core/FileTools.h"
+#include "editor/EditorParts.h"
+#include "editor/MEnvEditor.h"
 
 TFrequencyView::TFrequencyView(TWAVSample& sample, const String& gradientFile)
     : StripColor(0xFF161D2D), Sample(sample), FSpectrum(Create<THQWAVScope>(nullptr)) {
@@ -115,4 +117,14 @@ String TFrequencyView::FrequencyText(double position) const {
     String text;
     if (note > 11) text = String(NoteNames[size_t(note % 12)]) + IntToStr(note / 12) + L" / ";
     return text + IntToStr(Round(frequency)) + L"Hz";
+}
+
+void SetUpFrequencyEditor(TMEnvEditor& editor) {
+    editor.ViewGradient = false;
+    editor.PanelFlags = pfGlobal;
+    editor.View->SetLayer(axTime, 2, TValueFormat::Percent, 0.02, 1, 0, 0);
+    editor.View->SetLayer(axLevel, 2, TValueFormat::Percent, 0.0625, 8, 0, 0);
+    editor.SetSlideDown(false);
+    editor.SetSnapDown(true);
+    editor.SetStepDown(true);
 }

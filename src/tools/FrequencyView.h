@@ -9,6 +9,11 @@
 #include "editor/HQWAVScope.h"
 #include "graphics/DIBmp.h"
 
+class TMEnvEditor;
+
+// Makes it an editor for a curve over frequencies.
+void SetUpFrequencyEditor(TMEnvEditor& editor);
+
 class TFrequencyView {
 public:
     // Without the file of colours there are plain ones.

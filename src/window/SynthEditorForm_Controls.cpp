@@ -320,13 +320,7 @@ void TSynthEditorForm::BuildEditors() {
     EnvEditor->Look->EnvColors[1] = BrightenPixel(EnvEditor->Look->EnvColors[0], 16);
     EnvEditor->Look->PointColors[1] = BrightenPixel(EnvEditor->Look->PointColors[0], 16);
     EnvEditor->Look->UpdateColors();
-    EnvEditor->ViewGradient = false;
-    EnvEditor->PanelFlags = pfGlobal;
-    EnvEditor->View->SetLayer(axTime, 2, TValueFormat::Percent, 0.02, 1, 0, 0);
-    EnvEditor->View->SetLayer(axLevel, 2, TValueFormat::Percent, 0.0625, 8, 0, 0);
-    EnvEditor->SetSlideDown(false);
-    EnvEditor->SetSnapDown(true);
-    EnvEditor->SetStepDown(true);
+    SetUpFrequencyEditor(*EnvEditor);
     EnvEditor->OnShowHint = Bind<&TSynthEditorForm::EditorShowHint>(this);
     EnvEditor->OnEndUpdate = Bind<&TSynthEditorForm::EQEndUpdate>(this);
     EnvEditor->OnPaintGrid = Bind<&TSynthEditorForm::EQPaintBackground>(this);

@@ -20,6 +20,9 @@ int main(int argc, char** argv) {
     SetUnhandledExceptionFilter(ReportCrash);
     SetErrorMode(SEM_FAILCRITICALERRORS | SEM_NOGPFAULTERRORBOX);
     testing::InitGoogleTest(&argc, argv);
+    // Only all tests together are shared out among several runs: a test may start its own program for one.
+    if (testing::GTEST_FLAG(filter) != "*")
+        for (const char* const clear : {"GTEST_TOTAL_SHARDS=", "GTEST_SHARD_INDEX="}) _putenv(clear);
     const TUnitsUser units({CoreUnits()});
     return RUN_ALL_TESTS();
 }

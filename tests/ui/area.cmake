@@ -1,1 +1,2 @@
 set(needs_display ON)
+set(parts 2)
