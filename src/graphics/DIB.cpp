@@ -99,7 +99,7 @@ void TDIB::SetImage(TImage image, bool samePicture) {
         SyncRendererClip();
     else
         ResetClipRect();
-    FExposed = FRenderer || (FDIBCanvas && !IsMemoryImage());
+    FExposed = FRenderer || FDIBCanvas;
 }
 
 bool TDIB::BeginWrite() {

@@ -73,7 +73,7 @@ TEST_F(Basic, BasicGoesOnBehindErrorsWhenAsked) {
         {"On Error GoTo Trouble", "1: 'On Error' needs the label 'trouble'"},
     };
     for (const auto& one : cases) {
-        Polls = 20;
+        Polls = 50;
         const std::string result = Run(Language::Basic, one.source);
         EXPECT_TRUE(result.starts_with(one.printed)) << one.source << "\n" << result;
     }

@@ -7,7 +7,7 @@ struct JavaScriptObjects : ScriptRunner {
     };
     void Check(std::initializer_list<Case> cases) {
         for (const Case& one : cases) {
-            Polls = 20;
+            Polls = 50;
             EXPECT_EQ(Run(Language::JavaScript, one.source), one.printed) << one.source;
         }
     }
@@ -91,18 +91,9 @@ TEST_F(JavaScriptObjects, ArraysTextsAndObjectsHaveTheirMethods) {
     });
 }
 
-TEST_F(JavaScriptObjects, JsonMapsAndSets) {
+TEST_F(JavaScriptObjects, MapsSetsAndWhatIsInThem) {
     Check({
-        {"Print(JSON.stringify({a: [1, {b: 'q\"\\n'}], c: undefined, e: NaN}));\n"
-         "Print(JSON.stringify({a: [], b: [1]}, null, 2)); Print(JSON.stringify({a: 1, b: 2}, ['b']));\n"
-         "Print(JSON.parse('{\"x\": [1.5, \"\\\\u00e9\", null]}', (k, v) => typeof v == 'number' ? v * 2 : v).x);",
-         "{\"a\":[1,{\"b\":\"q\\\"\\n\"}],\"e\":null}\n"
-         "{\n  \"a\": [],\n  \"b\": [\n    1\n  ]\n}\n{\"b\":2}\n3,é,\n"},
-        {"const c = {}; c.me = [c];\nJSON.stringify(c);", "2: JSON can't have an object that holds itself"},
-        {"const a = []; a[0] = a; Print('<' + a + '>');\nJSON.parse('[1,]');",
-         "<>\n2: This is no JSON text: ']' can't be its character 4"},
-        {"\nJSON.parse('');", "2: This JSON text ends too early"},
-        {"JSON.parse('['.repeat(100000));", "1: This JSON text is nested too deeply"},
+        {"const a = []; a[0] = a; Print('<' + a + '>');", "<>\n"},
         {"let a = []; for (let i = 0; i < 100000; i++) a = [a];\nPrint('' + a);",
          "2: These objects are nested too deeply"},
         {"const m = new Map([['a', 1], [NaN, 2]]), k = {}; m.set(k, 3).set('a', 4);\n"
@@ -135,8 +126,8 @@ TEST_F(JavaScriptObjects, HabitsOfOldAndNewScriptsWork) {
          "1,true,x\n2: An object can't be its own prototype"},
         {"Print(new String('a') + 'b' + (new Number(5) + 1) + typeof new Boolean(false));", "ab6boolean\n"},
         {"var n = []; n[60] = 'C'; n[62] = 'D'; for (var i in n) Print(i + n[i]); Print([3 in n, 60 in n, "
-         "Object.keys(n).length, n.length]); Print(JSON.stringify([1, , undefined]));",
-         "60C\n62D\nfalse,true,2,63\n[1,null,null]\n"},
+         "Object.keys(n).length, n.length]);",
+         "60C\n62D\nfalse,true,2,63\n"},
         {"const a = Object.freeze([2, 1]); a[0] = 5; a.length = 0; for (const f of ['push', 'sort', 'reverse', "
          "'pop'])\n"
          "try { a[f](1); Print('changed'); } catch (e) { Print(e.name); } Print([Object.isFrozen(a), ...a]);",
@@ -165,6 +156,7 @@ TEST_F(JavaScriptObjects, SlipsAreToldInWordsThatHelp) {
         {"if (1) Print(1);\n}\nPrint(2);", "2: '}' closes nothing"},
         {"if (1) { };\nelse Print(2);", "2: 'else' has no 'if' in front of it"},
         {"if (1) then Print(2);", "1: JavaScript has no 'then'"},
+        {"function* f() {\nyield*;\n}", "2: A value is expected, not ';'"},
         {"class A { let x = 1; }", "1: Members of a class have no 'let'"},
         {"function Gain(v) { this.v = v; }\nGain(1);",
          "1: 'v' of nothing (null) is set; 'this' is nothing: the function was called without 'new' or an object"},
@@ -185,13 +177,13 @@ const make = [() => undefined, () => null, () => -1, () => 1.5, () => NaN, () =>
   () => function () { list.push(this); if (list.length > 20) list.length = 2; return this; }, () => new Map([[1, 2], ["a", [1]]]), () => new Set([1, "x"]),
   () => /(\w)(?<n>\d)?/g, () => new Float32Array([1, 2, 3]), () => Math, () => Array, () => Map.prototype, () => [1, 2].values()];
 const value = () => make[random(make.length)](), calls = [];
-for (const owner of [Object, Array, String, Number, Map, Set, RegExp, Error, Float32Array, Math, JSON])
+for (const owner of [Object, Array, String, Number, Map, Set, RegExp, Error, Float32Array, Math])
   for (const o of [owner, owner.prototype, owner.prototype && Object.getPrototypeOf(owner.prototype)].filter(Boolean))
     for (const name of Object.getOwnPropertyNames(o)) if (name !== "constructor") calls.push([o, name]);
 let done = 0;
 for (let i = 0; i < 20000; i++) {
   const [owner, name] = calls[random(calls.length)];
-  try { const result = owner[name].apply(random(3) ? value() : owner, Array.from({length: random(4)}, value)); done++; String(result); JSON.stringify(result); }
+  try { const result = owner[name].apply(random(3) ? value() : owner, Array.from({length: random(4)}, value)); done++; String(result); }
   catch (e) {}
 }
 Print(done > 3000 && calls.length > 250);)";

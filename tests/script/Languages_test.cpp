@@ -58,7 +58,7 @@ TEST_F(Languages, WrongScriptsAreToldTheirLine) {
         {Language::Basic, "x = 0\nPrint 1 / x", "2: Division by zero"},
     };
     for (const auto& one : cases) {
-        Polls = 20;
+        Polls = 50;
         const std::string result = Run(one.language, one.source);
         EXPECT_TRUE(result.starts_with(one.error)) << one.source << "\n" << result;
     }
@@ -190,10 +190,10 @@ TEST_F(Languages, NoDamagedScriptHarmsTheHost) {
          "Set('abc');\n"
          "m.forEach((v, k) => { try { m.set(v, k.splice(1, 2, f)); } catch (e) { s.add(e); } }); o.toString = () => "
          "a.pop();\n"
-         "Print('a1b2'.replace(/(\\d)(?<n>b)?/g, (x, d) => [d].map(Number)) + JSON.stringify({m, f, o}, null, 1));\n"
+         "Print('a1b2'.replace(/(\\d)(?<n>b)?/g, (x, d) => [d].map(Number)) + Object.keys({m, f, o}));\n"
          "f.set([1, 2], 3); Print([...m.keys(), ...f].sort() + Object.entries(o).flat(9) + f[4]);\n"
          "Array.from({length: 3}, (x, i) => s.has(i) ? a.concat(o) : [o, i]).sort((p, q) => p < q ? 1 : a.push(q));\n"
-         "console.log(o, m, Object.assign(JSON.parse('{\"a\": [1, {}]}'), a), 'x y'.split(/ /).reduceRight((p, q) => p "
+         "console.log(o, m, Object.assign({a: [1, {}]}, a), 'x y'.split(/ /).reduceRight((p, q) => p "
          "+ q));"},
         {Language::Basic,
          "Dim a(5) As String\nFor i = 0 To 5 Step 2\na(i) = Str(i) & Mid(\"abc\", i, 1)\nNext\nDo\nn = n + 1\n"

@@ -15,6 +15,8 @@ TEST_F(Limits, OnlyErrorsLeaveTheCompiler) {
         {"type TTone = class procedure Play; end;\nprocedure TTone.Play;\nprocedure TTone.Play; begin end;\nbegin "
          "end;\nbegin end.",
          "3: 'ttone.play' can't be written inside another routine"},
+        {"procedure Play;\ntype TTone = class procedure Stop; end;\nbegin end;\nbegin end.",
+         "2: A class can't be declared inside a routine"},
     };
     for (const auto& one : cases) {
         const std::string result = Run(Language::Pascal, one.source);
@@ -22,29 +24,40 @@ TEST_F(Limits, OnlyErrorsLeaveTheCompiler) {
     }
 }
 
-TEST_F(Limits, ASlowRoutineDoesntKeepTheHostFromBeingAsked) {
-    Compile(Language::Pascal, "begin while true do Rest; end.");
-    Compiler.RegisterHeader(0, "procedure Rest;",
-                            script::Native<[] { std::this_thread::sleep_for(std::chrono::milliseconds(5)); }>());
-    ASSERT_TRUE(Compiler.Compile(Program));
-    Polls = 3;
-    const auto start = std::chrono::steady_clock::now();
-    try {
-        Program.Run();
-        ADD_FAILURE() << "it ended by itself";
-    } catch (const script::Error& error) {
-        EXPECT_STREQ(error.what(), "stopped");
+TEST_F(Limits, SlowStepsDontKeepTheHostFromBeingAsked) {
+    const char* const sources[] = {
+        "begin while true do Rest; end.",
+        // Each comparison takes a millisecond.
+        "var s, t: string; n: integer; begin s := 'abc'; for n := 1 to 22 do s := s + s; t := s + 'x'; s := s + 'x';"
+        "while true do if s <> t then n := 0; end.",
+    };
+    for (const char* const source : sources) {
+        Compile(Language::Pascal, "");
+        Compiler.RegisterHeader(0, "procedure Rest;",
+                                script::Native<[] { std::this_thread::sleep_for(std::chrono::milliseconds(5)); }>());
+        Compiler.AddModule("2", Language::Pascal);
+        Compiler.AddCode("2", source);
+        ASSERT_TRUE(Compiler.Compile(Program)) << Compiler.GetErrorMessage(0);
+        Polls = 3;
+        const auto start = std::chrono::steady_clock::now();
+        try {
+            Program.Run();
+            ADD_FAILURE() << "it ended by itself";
+        } catch (const script::Error& error) {
+            EXPECT_STREQ(error.what(), "stopped");
+        }
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
     }
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
 }
 
 TEST_F(Limits, MemoryIsCollectedBeforeItIsRefused) {
     EXPECT_EQ(Run(Language::Pascal, R"(var a: array of double; i: integer;
 begin
-  SetLength(a, 35000000); a := nil; SetLength(a, 35000000); Print(Length(a));
+  SetLength(a, 35000000); for i := 0 to 2 do a[i] := i;
+  a := nil; SetLength(a, 45000000); Print(Length(a));
   SetLength(a, 100000000);
 end.)"),
-              "35000000\n4: The script needs too much memory");
+              "45000000\n5: The script needs too much memory");
 }
 
 TEST_F(Limits, OnlyWhatTheScriptHasMadeIsFreed) {

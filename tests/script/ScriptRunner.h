@@ -34,7 +34,7 @@ struct ScriptRunner : testing::Test {
     Tone Editor;
     Tone* EditorAddress = &Editor;
     std::string Units[3];
-    int Polls = 20;
+    int Polls = 50;
 
     bool Compile(Language language, const std::string& source) {
         using namespace script;

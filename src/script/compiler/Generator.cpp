@@ -88,8 +88,9 @@ void Generator::Declarations(const std::vector<Node*>& nodes) {
         if (node->form == Form::TypeName)
             guarded(node, [&] {
                 if (IsClass(*node)) {
-                    if (node->type->flag) return;
-                    return DeclareClass(const_cast<Type*>(own.at(node->text).type));
+                    const auto announced = own.find(node->text);
+                    if (node->type->flag || announced == own.end()) return;
+                    return DeclareClass(const_cast<Type*>(announced->second.type));
                 }
                 const size_t known = program.types.size();
                 const Type* type = TypeOf(node->type);

@@ -34,7 +34,7 @@ Node* JavaScriptParser::Assignment() {
         Node* const yield = New(Form::Yield);
         yield->flag = Accept("*");
         const bool empty = Is(")") || Is("]") || Is("}") || Is(",") || Is(";") || Is(":") || NewLine();
-        yield->kids = {empty ? nullptr : Assignment()};
+        yield->kids = {empty && !yield->flag ? nullptr : Assignment()};
         return yield;
     }
     Node* const left = Ranked(0);

@@ -53,7 +53,6 @@ struct Named {
     void (*fill)(const Maker&, Map&);
 };
 const Named Objects[] = {{"Math", FillMath},
-                         {"JSON", [](const Maker& make, Map& map) { make.Add(map, JsonMethods); }},
                          {"console", [](const Maker& make, Map& map) { make.Add(map, ConsoleMethods); }}};
 
 // Gives each standard object to the action, which sees them in the same order each time.

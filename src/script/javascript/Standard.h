@@ -4,7 +4,7 @@
 //     Slot Repeat(Task& task) { return task.NewText(Repeated(task.Text(0))); }
 //     constexpr Method Methods[] = {{"repeat", Repeat}};
 //
-// The classes, "Math", "JSON" and functions like "parseInt" are variables of the script, made before it begins. The
+// The classes, "Math" and functions like "parseInt" are variables of the script, made before it begins. The
 // collector may run whenever a function of the script is called, also by a "toString" or a getter: what only native
 // code knows must be Held then.
 #include <span>
@@ -56,8 +56,8 @@ void MergeSort(std::vector<T>& from, const After& after) {
 
 extern const Methods ObjectMethods, ObjectStatics, ErrorMethods, FunctionMethods, IteratorMethods, ArrayMethods,
     ArrayStatics, TextMethods, TextStatics, NumberMethods, NumberStatics, BooleanMethods, MapMethods, MapStatics,
-    SetMethods, ExpressionMethods, ExpressionStatics, TypedMethods, TypedStatics, JsonMethods, ConsoleMethods,
-    ConsoleFunctions, ObjectFunctions, GeneratorMethods, GlobalFunctions, TextFunctions;
+    SetMethods, ExpressionMethods, ExpressionStatics, TypedMethods, TypedStatics, ConsoleMethods, ConsoleFunctions,
+    ObjectFunctions, GeneratorMethods, GlobalFunctions, TextFunctions;
 // The classes as functions.
 Slot NewObjectOf(Task&), NewArrayOf(Task&), NewTextOf(Task&), NewNumberOf(Task&), NewBooleanOf(Task&),
     NewErrorOf(Task&), NewFunctionOf(Task&), NewMapOf(Task&), NewSetOf(Task&), NewExpression(Task&), NewTyped(Task&);

@@ -30,8 +30,8 @@ public:
         }
     }
     bool At(size_t from) {
-        task.machine.Tick(20);
-        if (!pattern.Find(text, from, groups, [&] { task.machine.Tick(100000); })) return false;
+        task.machine.Tick();
+        if (!pattern.Find(text, from, groups, [&] { task.machine.Tick(); })) return false;
         std::vector<string>& last = task.machine.Groups;
         if (groups.size() > 1) last.resize(groups.size());
         for (size_t i = 1; i < groups.size(); i++) last[i] = groups[i].found ? groups[i].In(text) : "";

@@ -143,7 +143,7 @@ Slot Machine::FirstOf(Slot iterable, size_t count) {
     Slot position{}, item{};
     while (list->slots.size() < count && NextItem(iterable, position, item)) {
         heap.Push(list, item);
-        Tick(1);
+        Tick();
     }
     if (list->slots.size() == count) EndLoop(iterable);
     return {.o = list};

@@ -8,6 +8,25 @@
 namespace script {
 
 static constexpr size_t DeepestCall = 50000;
+
+// Steps of a script take anything from a nanosecond to a second, so nothing but a clock can tell when to ask.
+namespace {
+class Clock {
+public:
+    explicit Clock(std::atomic<bool>& due) {
+        constexpr DWORD period = 20;
+        const auto tick = [](void* due, BOOLEAN) { static_cast<std::atomic<bool>*>(due)->store(true); };
+        if (!CreateTimerQueueTimer(&handle, nullptr, tick, &due, period, period, WT_EXECUTEINTIMERTHREAD))
+            throw Error("There is no timer left to run the script with");
+    }
+    Clock(const Clock&) = delete;
+    ~Clock() { DeleteTimerQueueTimer(nullptr, handle, INVALID_HANDLE_VALUE); }  // waits for a tick at work
+
+private:
+    HANDLE handle = nullptr;
+};
+}  // namespace
+
 Machine::Machine(Heap& heap, HostObjects& objects) : heap(heap), objects(objects), stack(new Slot[StackSize]) {
     memset(static_cast<void*>(stack.get()), 0, Globals * sizeof(Slot));
 }
@@ -19,8 +38,7 @@ void Machine::Run(const Function& main) {
     Depth = 0;
     used = nullptr;
     running = nullptr;
-    fuel = 100000;
-    asked = GetTickCount();
+    const Clock clock(due);
     std::fill(stack.get() + Globals, stack.get() + std::max(Globals, main.registers), Slot{});
     frames.push_back({&main, main.code.data(), stack.get()});
     Execute();
@@ -84,7 +102,6 @@ void Machine::Execute(size_t firstHandler) {
             frames.resize(bottom - 1);
             throw problem;
         }
-        fuel -= 200;  // errors take their time, and the host wants to be asked often enough
         const Handler handler = handlers.back();
         handlers.pop_back();
         frames.resize(handler.frame);
@@ -147,7 +164,7 @@ Slot Machine::MakeError(const Error& error) {
 
 void Machine::Poll(Slot* base) {
     if (heap.WantsCleaning()) Clean(base);
-    if (fuel <= 0) AskHost();
+    Tick();
 }
 
 // End: behind the last value that somebody may know.
@@ -155,11 +172,14 @@ void Machine::Clean(const Slot* end) {
     const Frame& frame = frames.back();
     heap.Clean(stack.get(), std::max({end, static_cast<const Slot*>(frame.base + frame.function->registers),
                                       static_cast<const Slot*>(used)}));
+    if (!heap.IsFull()) return;
+    Error error("The script needs too much memory");
+    error.stops = true;  // there is no room to go on with
+    throw error;
 }
 
 void Machine::AskHost() {
-    fuel = 100000;
-    asked = GetTickCount();
+    due = false;
     if (!onPoll) return;
     try {
         onPoll();
@@ -182,7 +202,7 @@ void Machine::Enter(const Function& function, const Instruction*& at, Slot*& bas
     frames.push_back({&function, function.code.data(), args});
     at = function.code.data();
     base = args;
-    if (--fuel <= 0 || heap.WantsCleaning()) Poll(base);
+    if (due.load(std::memory_order_relaxed) || heap.WantsCleaning()) Poll(base);
 }
 
 void Machine::CallNative(const Function& function, Slot* args, Slot self, bool creates) {
@@ -197,7 +217,6 @@ void Machine::CallNative(const Function& function, Slot* args, Slot self, bool c
     }
     function.native.run(call);
     if (function.result->kind == Kind::Host) args[0].i = objects.Find(args[0].p, function.result->host, function.makes);
-    if (GetTickCount() - asked > 50) fuel = 0;  // a slow routine is no reason to keep the host waiting
 }
 
 Slot Machine::CheckedFromAny(Slot value, const Type* type) {

@@ -1,6 +1,7 @@
 #pragma once
 // Runs compiled functions. Whatever a script does wrong ends in an Error with its line; nothing here trusts a value
 // that a script could have made: indexes, divisors, objects and the depth of calls are checked.
+#include <atomic>
 #include <deque>
 #include <functional>
 #include <map>
@@ -45,14 +46,14 @@ public:
     // A function of JavaScript's library as a value.
     Closure* NewNative(const char* name, Slot (*run)(Task&), Standard creates = Standard::None);
     std::shared_ptr<const class Pattern> PatternOf(const std::string& source, const std::string& flags);
-    // Long work without any script in it asks the host now and then whether to go on.
-    void Tick(int steps) {
-        if ((fuel -= steps) <= 0) AskHost();
+    // To be called during long work without any script in it: the host may want to stop it.
+    void Tick() {
+        if (due) AskHost();
     }
     std::vector<std::string> Groups;  // of the last match of a regular expression: RegExp.$1
     int Depth = 0;                    // of the objects in objects that native routines go through
 
-    // Asked now and then while a script runs; it may raise to stop it.
+    // Asked some fifty times a second while a script runs; it may raise to stop it.
     std::function<void()> onPoll;
     // Finds an external routine; null when there is none.
     std::function<void*(const std::string& entry, const std::string& library)> onLoad;
@@ -144,8 +145,7 @@ private:
     std::unique_ptr<Slot[]> stack;
     std::vector<Frame> frames;
     std::vector<Handler> handlers;
-    int fuel = 0;                      // steps until the host is asked again
-    uint32_t asked = 0;                // when it was, in milliseconds
+    std::atomic<bool> due = false;     // the host is to be asked: set by the system's timer thread
     uintptr_t outermost = 0;           // where the thread's stack was when the script began
     struct Paused* running = nullptr;  // the innermost generator at work
     Slot* used = nullptr;              // where the values of the innermost native routine end

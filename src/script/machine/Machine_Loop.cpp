@@ -118,12 +118,12 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
         break;            \
     }
 #define NUMBERS (IsNumber(x) && IsNumber(y))
-#define JUMP                                                        \
-    {                                                               \
-        const auto* const target = &i + i.k.i;                      \
-        const bool back = target < at;                              \
-        if (back && (--fuel <= 0 || heap.WantsCleaning())) Poll(R); \
-        at = target;                                                \
+#define JUMP                                                                                \
+    {                                                                                       \
+        const auto* const target = &i + i.k.i;                                              \
+        const bool back = target < at;                                                      \
+        if (back && (due.load(std::memory_order_relaxed) || heap.WantsCleaning())) Poll(R); \
+        at = target;                                                                        \
     }
     for (;;) {
         const Instruction& i = *at++;
@@ -505,7 +505,7 @@ void Machine::Loop(const Instruction*& savedAt, Slot*& savedBase, size_t bottom)
                 break;
             case Op::Resume:
                 at = Resume(i, R);
-                if (--fuel <= 0 || heap.WantsCleaning()) Poll(R);
+                if (due.load(std::memory_order_relaxed) || heap.WantsCleaning()) Poll(R);
                 break;
             case Op::EndTry:
                 handlers.pop_back();

@@ -117,12 +117,12 @@ void Heap::Delete(Object* object) {
     GiveBack(object, size);
 }
 
-void Heap::Reserve(size_t size) {
-    if (size > Limit || Used > Limit - size) throw Error("The script needs too much memory");
+void Heap::Reserve(size_t size, size_t before) {
+    if (size + before > Limit || Used > 2 * Limit - size) throw Error("The script needs too much memory");
 }
 
 void Heap::Grow(Object* object, size_t bytes) {
-    Reserve(bytes);
+    Reserve(bytes, object->size);
     object->size += bytes;
     Used += bytes;
 }

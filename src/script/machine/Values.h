@@ -264,7 +264,9 @@ public:
     void Clean(const Slot* begin, const Slot* end);
     void Mark(Slot slot);
 
+    // What scripts may have. Between two cleanings as much may lie there that nobody needs any more.
     size_t Limit = size_t(1) << 29;
+    bool IsFull() const { return Used > Limit; }  // after cleaning: it is all needed
 
     // Raw memory. Small pieces come and go by the million: they are the heap's own, in steps of 32 bytes.
     void* Take(size_t size);
@@ -279,7 +281,7 @@ private:
         Used += size;
         return object;
     }
-    void Reserve(size_t size);
+    void Reserve(size_t size, size_t before = 0);  // before: what the object has already
     void Delete(Object* object);
     static constexpr size_t Step = 32, Largest = 2048, Chunk = 65536;
     static constexpr uint8_t StepsOf(size_t size) { return size > Largest ? 0 : uint8_t((size + Step - 1) / Step); }

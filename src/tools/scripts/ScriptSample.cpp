@@ -111,8 +111,9 @@ void TSample::Edit(const Change& change) {
     }
     SyncRegions();
     const auto add = [](int64_t sum, const TWAVSample* sample) { return sum + sample->DataSize(); };
-    if (std::accumulate(Made.begin(), Made.end(), int64_t(0), add) > MostBytes)
-        throw Exception(L"The samples that the script has made need too much memory");
+    if (std::accumulate(Made.begin(), Made.end(), int64_t(0), add) <= MostBytes) return;
+    if (Own) Own->SetLength(0);  // or a script that goes on all the same would soon have everything
+    throw Exception(L"The samples that the script has made need too much memory");
 }
 template <class Change>
 void TSample::EditRange(int x1, int x2, const Change& change) {
