@@ -88,8 +88,8 @@ int ExtractBlocks(TWAVSample& sample, int first, int last, const TClawSettings& 
         });
     });
     constexpr int none = -1;
-    EditWithRegions(sample, 0, none, close, [&](int frame, TFrameEdge edge) {
-        const int isEnd = edge == TFrameEdge::End;
+    EditWithRegions(sample, 0, none, close, [&](int frame, TRangeEdge edge) {
+        const int isEnd = edge == TRangeEdge::End;
         frame += isEnd;
         const auto next = std::ranges::upper_bound(blocks, frame, {}, &TBlock::First);
         if (next == blocks.begin()) return frame - isEnd;

@@ -1,7 +1,7 @@
 #include "tools/RegionsFollow.h"
 
 void EditWithRegions(TWAVSample& sample, int first, int last, const std::function<void()>& edit,
-                     const std::function<int(int frame, TFrameEdge edge)>& moved) {
+                     const std::function<int(int frame, TRangeEdge edge)>& moved) {
     // The edit would cut off what lies behind a length that is only there for a moment.
     TWAVRegions regions = sample.Regions;
     TWAVRegion loop = sample.Loop;
@@ -9,8 +9,8 @@ void EditWithRegions(TWAVSample& sample, int first, int last, const std::functio
     const auto follow = [&](TWAVRegion& region) {
         const bool isOwn = region.SampleStart >= first && region.SampleStart <= last;
         if (region.SampleStart < 0 || (sample.RegionsLocked && !isOwn)) return;
-        region.SampleStart = moved(region.SampleStart, TFrameEdge::Start);
-        if (!region.IsMarker()) region.SampleEnd = moved(region.SampleEnd, TFrameEdge::End);
+        region.SampleStart = moved(region.SampleStart, TRangeEdge::Start);
+        if (!region.IsMarker()) region.SampleEnd = moved(region.SampleEnd, TRangeEdge::End);
     };
     for (TWAVRegion& region : regions) follow(region);
     follow(loop);

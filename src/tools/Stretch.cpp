@@ -108,10 +108,10 @@ int StretchRange(TWAVSample& sample, int first, int last, const TStretchSettings
             if (opened < count) sample.DeleteFrames(first + opened, last);
             sample.ClearRange(first, first + opened - 1);
         };
-        EditWithRegions(sample, first, last, resize, [&](int frame, TFrameEdge edge) {
+        EditWithRegions(sample, first, last, resize, [&](int frame, TRangeEdge edge) {
             if (frame < first) return frame;
             if (frame > last) return frame + opened - count;
-            const int isEnd = edge == TFrameEdge::End;
+            const int isEnd = edge == TRangeEdge::End;
             return first + Round((frame + isEnd - first) * time) - isEnd;
         });
     });
