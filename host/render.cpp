@@ -5,11 +5,10 @@
 #include <cstring>
 #include <vector>
 
-#include "core/Units.h"
-#include "formats/SmpLoader.h"
 #include "formats/Units.h"
 #include "formats/WAVFiles.h"
 #include "support/PlugHost.h"
+#include "support/Program.h"
 
 namespace {
 struct TOptions {
@@ -29,15 +28,8 @@ int NumberOf(const String& text, const String& option, int min, int max) {
 TOptions ParseOptions() {
     static constexpr std::wstring_view paramNames[] = {L"--dry", L"--wet", L"--width", L"--wet-width"};
     TOptions options;
-    std::vector<String> files;
-    for (int i = 1; i <= ParamCount(); ++i) {
-        const String option = ParamStr(i);
-        if (!option.starts_with(L"--")) {
-            files.push_back(option);
-            continue;
-        }
-        if (i == ParamCount()) throw Exception(option + L" needs a value");
-        const String value = ParamStr(++i);
+    const std::vector<String> files = ReadArguments([&](const String& option, const TTakeValue& takeValue) {
+        const String value = takeValue();
         const auto* param = std::find(std::begin(paramNames), std::end(paramNames), option);
         if (param != std::end(paramNames)) {
             const auto index = param - paramNames;
@@ -53,7 +45,7 @@ TOptions ParseOptions() {
             options.SaveState = value;
         else
             throw Exception(L"Unknown option " + option);
-    }
+    });
     if (files.size() != 2) throw Exception(L"One input and one output file, please");
     options.Input = files[0];
     options.Output = files[1];
@@ -83,9 +75,7 @@ std::vector<float> RenderAll(TPlugHost& host, const TWAVSample& input, int block
 
 void Run(const TOptions& options, const String& folder) {
     TWAVSample input;
-    if (LoadSampleFile(input, options.Input) != 0 || input.IsEmpty())
-        throw Exception(L"Can't read " + ExtractFileName(options.Input));
-    input.ConvertFormat(2, sfFloat32);
+    LoadSound(input, options.Input);
 
     TPlugHost host(folder + L"Halvorin_x64.dll", folder);
     const auto check = [&] {
@@ -120,11 +110,6 @@ void Run(const TOptions& options, const String& folder) {
 }  // namespace
 
 int main() {
-    try {
-        const TUnitsUser units({CoreUnits(), FormatUnits()});
-        Run(ParseOptions(), ExtractFilePath(ExpandFileName(ParamStr(0))));
-    } catch (const std::exception& error) {
-        std::fprintf(stderr, "run: %s\n", error.what());
-        return 1;
-    }
+    return RunProgram({CoreUnits(), FormatUnits()},
+                      [] { Run(ParseOptions(), ExtractFilePath(ExpandFileName(ParamStr(0)))); });
 }

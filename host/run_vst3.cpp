@@ -8,8 +8,6 @@
 #include <cstring>
 
 #include "controls/Units.h"
-#include "core/Units.h"
-#include "formats/SmpLoader.h"
 #include "formats/Units.h"
 #include "formats/WAVFiles.h"
 #include "graphics/DIB.h"
@@ -17,6 +15,7 @@
 #include "hosting/PluginFormats.h"
 #include "hosting/Units.h"
 #include "support/GLPicture.h"
+#include "support/Program.h"
 #include "ui/Units.h"
 #include "vcl/Application.h"
 
@@ -32,19 +31,12 @@ struct TOptions {
 TOptions ParseOptions() {
     static constexpr std::wstring_view settings[] = {L"--program", L"--preset", L"--state", L"--save-state", L"--set"};
     TOptions options;
-    std::vector<String> files;
-    for (int i = 1; i <= ParamCount(); ++i) {
-        const String option = ParamStr(i);
-        if (!option.starts_with(L"--")) {
-            files.push_back(option);
-            continue;
-        }
+    const std::vector<String> files = ReadArguments([&](const String& option, const TTakeValue& takeValue) {
         if (option == L"--list") {
             options.IsList = true;
-            continue;
+            return;
         }
-        if (i == ParamCount()) throw Exception(option + L" needs a value");
-        const String value = ParamStr(++i);
+        const String value = takeValue();
         if (option == L"--picture")
             options.Picture = value;
         else if (option == L"--class")
@@ -57,7 +49,7 @@ TOptions ParseOptions() {
             options.Settings.emplace_back(option, value);
         else
             throw Exception(L"Unknown option " + option);
-    }
+    });
     const bool isRender = !options.IsList && options.Picture.empty();
     if (files.size() != (isRender ? 3u : 1u))
         throw Exception(isRender ? L"A module, one input and one output file, please" : L"One module, please");
@@ -239,10 +231,7 @@ void Run(const TOptions& options) {
     THost host;
     TWAVSample sound;
     if (!options.Input.empty()) {
-        if (LoadSampleFile(sound, options.Input) != 0 || sound.IsEmpty())
-            throw Exception(L"Can't read " + ExtractFileName(options.Input));
-        sound.ConvertFormat(2, sfFloat32);
-        if (!sound.EnsureInMemory()) throw EOutOfMemory();
+        LoadSound(sound, options.Input);
         host.SampleRate = Round(sound.SampleRate);
     }
     const auto plugin = LoadPlugin(options, host);
@@ -261,12 +250,6 @@ void Run(const TOptions& options) {
 }  // namespace
 
 int main() {
-    try {
-        const TUnitsUser units(
-            {CoreUnits(), FormatUnits(), GraphicsUnits(), UiUnits(), ControlUnits(), HostingUnits()});
-        Run(ParseOptions());
-    } catch (const std::exception& error) {
-        std::fprintf(stderr, "run: %s\n", error.what());
-        return 1;
-    }
+    return RunProgram({CoreUnits(), FormatUnits(), GraphicsUnits(), UiUnits(), ControlUnits(), HostingUnits()},
+                      [] { Run(ParseOptions()); });
 }

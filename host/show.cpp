@@ -14,11 +14,10 @@
 #include <thread>
 #include <vector>
 
-#include "core/Units.h"
-#include "formats/SmpLoader.h"
 #include "formats/Units.h"
 #include "graphics/DIB.h"
 #include "support/HostWindow.h"
+#include "support/Program.h"
 
 namespace {
 
@@ -29,22 +28,17 @@ struct TOptions {
 
 TOptions ParseOptions() {
     TOptions options;
-    for (int i = 1; i <= ParamCount(); i++) {
-        const String option = ParamStr(i);
-        const bool hasValue = option == L"--picture" || option == L"--size";
-        if (hasValue && i == ParamCount()) throw Exception(option + L" needs a value");
-        const String value = hasValue ? ParamStr(++i) : String();
+    const std::vector<String> files = ReadArguments([&](const String& option, const TTakeValue& takeValue) {
         if (option == L"--picture")
-            options.Picture = value;
+            options.Picture = takeValue();
         else if (option == L"--size") {
-            if (swscanf(value.c_str(), L"%dx%d", &options.Width, &options.Height) != 2 || options.Width < 100 ||
+            if (swscanf(takeValue().c_str(), L"%dx%d", &options.Width, &options.Height) != 2 || options.Width < 100 ||
                 options.Height < 100 || options.Width > 8000 || options.Height > 8000)
                 throw Exception(L"--size needs a width and a height, such as 900x400");
-        } else if (option.starts_with(L"--"))
+        } else
             throw Exception(L"Unknown option " + option);
-        else
-            options.Sound = option;
-    }
+    });
+    if (!files.empty()) options.Sound = files.back();
     return options;
 }
 
@@ -126,10 +120,7 @@ void Run(const TOptions& options, const String& folder) {
     TPlugHost host(folder + L"Halvorin_x64.dll", folder, mainWindow.Handle);
     if (!host.LastError.empty()) throw Exception(Utf8ToString(host.LastError));
     TWAVSample sound;
-    const String file = options.Sound.empty() ? folder + L"demo.wav" : options.Sound;
-    if (LoadSampleFile(sound, file) != 0 || sound.IsEmpty()) throw Exception(L"Can't read " + ExtractFileName(file));
-    sound.ConvertFormat(2, sfFloat32);
-    if (!sound.EnsureInMemory()) throw EOutOfMemory();
+    LoadSound(sound, options.Sound.empty() ? folder + L"demo.wav" : options.Sound);
     host.SetSampleRate(int(sound.SampleRate));
     THostWindow window(host);
     if (options.Width) window.SetPlugSize(options.Width, options.Height);
@@ -141,11 +132,6 @@ void Run(const TOptions& options, const String& folder) {
 }  // namespace
 
 int main() {
-    try {
-        const TUnitsUser units({CoreUnits(), FormatUnits()});
-        Run(ParseOptions(), ExtractFilePath(ExpandFileName(ParamStr(0))));
-    } catch (const std::exception& error) {
-        std::fprintf(stderr, "run: %s\n", error.what());
-        return 1;
-    }
+    return RunProgram({CoreUnits(), FormatUnits()},
+                      [] { Run(ParseOptions(), ExtractFilePath(ExpandFileName(ParamStr(0)))); });
 }

@@ -41,9 +41,8 @@ int TARPlugin::GetProfileSize() {
 
 TNoiseProfile TARPlugin::ReadProfile() {
     const int size = GetProfileSize();
-    TNoiseProfile profile(static_cast<size_t>(size));
-    const int count = int(profile.size());
-    if (!count || SendCustomCall(SorrelbyReadProfile, count, profile.data()) != count) profile.clear();
+    TNoiseProfile profile(size_t(size), 0.0f);
+    if (!size || SendCustomCall(SorrelbyReadProfile, size, profile.data()) != size) profile.clear();
     return profile;
 }
 

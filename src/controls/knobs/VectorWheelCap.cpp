@@ -171,14 +171,20 @@ static float Uprightness(float pointer) {
     return y > 0 ? 1 - (1 - y) * (1 - y) : y;
 }
 
-void TVectorWheelPainter::PaintBevel() {
+// Shaded from top to bottom; how much brighter each end is
+void TVectorWheelPainter::BevelFace(float fillTop, float fillBottom, float lineTop, float lineBottom) {
     PaintDarkRim();
     const float k = ShadeFactor(CapColor), top = CY - CapRadius, bottom = CY + CapRadius;
     Renderer.LinearGradient(CX, top, CX, bottom, aggFill);
-    CapShade(8 * k, -16 * k, -0.5f, 0, aggFill);
+    CapShade(fillTop * k, fillBottom * k, -0.5f, 0, aggFill);
     Renderer.LinearGradient(CX, top, CX, bottom, aggLine);
-    CapShade(44 * k, -32 * k, -0.5f, 0, aggLine);
+    CapShade(lineTop * k, lineBottom * k, -0.5f, 0, aggLine);
     Face(FaceRadius - RimWidth / 2);
+}
+
+void TVectorWheelPainter::PaintBevel() {
+    BevelFace(8, -16, 44, -32);
+    const float k = ShadeFactor(CapColor);
 
     // A facet in the pointer's direction, which catches the light as it turns
     const auto light = int(std::lrint(k * Uprightness(Pointer) * 44)), dark = int(std::lrint(-96 * k));
@@ -196,14 +202,8 @@ void TVectorWheelPainter::PaintBevel() {
 }
 
 void TVectorWheelPainter::PaintArtuaBevel() {
-    PaintDarkRim();
-    const float k = ShadeFactor(CapColor), top = CY - CapRadius, bottom = CY + CapRadius;
-    Renderer.LinearGradient(CX, top, CX, bottom, aggFill);
-    CapShade(12 * k, -56 * k, -0.5f, 0, aggFill);
-    Renderer.LinearGradient(CX, top, CX, bottom, aggLine);
-    CapShade(20 * k, -43 * k, -0.5f, 0, aggLine);
-    Face(FaceRadius - RimWidth / 2);
-
+    BevelFace(12, -56, 20, -43);
+    const float k = ShadeFactor(CapColor);
     const auto shade = [](float amount) { return int(std::lrint(amount)); };
     const TColor facet = BrightenColor(CapColor, 32 - shade(k * Uprightness(Pointer) * 44));
     const float radius = CapRadius - LineWidth, rim = 0.8f * radius;

@@ -105,6 +105,7 @@ private:
     void Face(float radius);  // in the fill paint, with a rim in the line paint
     void PaintBump();
     void PaintGearCap();
+    void BevelFace(float fillTop, float fillBottom, float lineTop, float lineBottom);
     void PaintBevel();
     void PaintArtuaBevel();
     void PaintGearGlass();
