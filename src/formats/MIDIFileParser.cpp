@@ -238,7 +238,6 @@ void TMidiStream::HandleMetaEvent(const TMidiItem& item) {
     }
 }
 
-unsigned MidiClipboardFormat() {
-    static const unsigned format = RegisterClipboardFormatW(L"Standard MIDI File");
-    return format;
+void RegisterMidiClipboardFormat() {
+    RegisterClipboardFormatW(L"Standard MIDI File");
 }

@@ -178,4 +178,4 @@ private:
     std::vector<std::unique_ptr<TMidiTrack>> Tracks;
 };
 
-unsigned MidiClipboardFormat();  // "Standard MIDI File"
+void RegisterMidiClipboardFormat();  // "Standard MIDI File"

@@ -1,5 +1,6 @@
 #include "formats/Units.h"
 
+#include "formats/MIDIFileParser.h"
 #include "formats/Rex.h"
 #include "formats/SmpLoader_MP3.h"
 #include "formats/SmpLoader_Ogg.h"
@@ -9,8 +10,8 @@
 TUnitTable FormatUnits() {
     // The libraries are loaded when they are first needed.
     static constexpr TUnit units[] = {
-        {nullptr, UnloadPellwickLibrary}, {nullptr, UnloadLAMELibrary}, {nullptr, UnloadWavPackLibrary},
-        {nullptr, REXUnloadLibrary},      {nullptr, CloseMP3Codec},
+        {RegisterMidiClipboardFormat, nullptr}, {nullptr, UnloadPellwickLibrary}, {nullptr, UnloadLAMELibrary},
+        {nullptr, UnloadWavPackLibrary},        {nullptr, REXUnloadLibrary},      {nullptr, CloseMP3Codec},
     };
     return units;
 }

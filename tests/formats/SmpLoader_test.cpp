@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <filesystem>
 #include <limits>
 
 #include "core/FileTools.h"
@@ -81,7 +82,7 @@ TEST(SampleFiles, ComeBackAsTheyWereSaved) {
             EXPECT_TRUE(test.MaxShift || loaded.Length == sample.Length) << loaded.Length;
             const double difference = Difference(sample, loaded, test.MaxShift);
             EXPECT_LE(difference, test.Tolerance);
-            DeleteFileIfThere(test.Name);
+            std::filesystem::remove(test.Name);
         }
 }
 
@@ -121,8 +122,8 @@ TEST(SampleFiles, WavFilesMayHoldAnOggStream) {
     EXPECT_LT(Difference(sample, loaded), 0.01);
     EXPECT_EQ(loaded.RootNote, 64);
     EXPECT_EQ(loaded.Loop.SampleStart, 100);
-    DeleteFileIfThere(L"inner.ogg");
-    DeleteFileIfThere(L"outer.wav");
+    std::filesystem::remove(L"inner.ogg");
+    std::filesystem::remove(L"outer.wav");
 }
 
 TEST(SampleFiles, OfOtherProgramsHaveTheirWays) {
@@ -148,7 +149,7 @@ TEST(SampleFiles, OfOtherProgramsHaveTheirWays) {
     WriteFile(L"odd.wav", wav);
     ASSERT_EQ(LoadSampleFile(loaded, L"odd.wav"), 0);
     EXPECT_LT(Difference(sample, loaded, 2500), 0.01);
-    for (const wchar_t* name : {L"odd.flac", L"odd.mp3", L"odd.wav"}) DeleteFileIfThere(name);
+    for (const wchar_t* name : {L"odd.flac", L"odd.mp3", L"odd.wav"}) std::filesystem::remove(name);
 }
 
 TEST(SampleFiles, KeepTitlesOfEveryScript) {
@@ -161,7 +162,7 @@ TEST(SampleFiles, KeepTitlesOfEveryScript) {
         ASSERT_EQ(LoadSampleFile(loaded, name), 0);
         EXPECT_EQ(loaded.Title, title);
         EXPECT_EQ(loaded.Comment, title);
-        DeleteFileIfThere(name);
+        std::filesystem::remove(name);
     }
 }
 
@@ -176,7 +177,7 @@ TEST(SampleFiles, WithValuesThatAreNoNumbersReplaceNothing) {
         EXPECT_EQ(LoadReplacement(old, L"odd.wav", &result), nullptr);
         EXPECT_EQ(result, lrNoNumbers);
     }
-    DeleteFileIfThere(L"odd.wav");
+    std::filesystem::remove(L"odd.wav");
 }
 
 TEST(SampleFiles, WithoutFramesReplaceNothing) {
@@ -189,7 +190,7 @@ TEST(SampleFiles, WithoutFramesReplaceNothing) {
     WriteFile(L"cut.ogg", TFileBytes{bytes});
     for (const wchar_t* name : {L"empty.wav", L"cut.ogg"}) {
         EXPECT_EQ(LoadReplacement(old, name), nullptr) << StringToUtf8(name);
-        DeleteFileIfThere(name);
+        std::filesystem::remove(name);
     }
 }
 
@@ -214,7 +215,8 @@ TEST(SampleFiles, AMissingCodecLibraryIsReportedBeforeAnythingIsTouched) {
     const std::vector<uint8_t> old = {'o', 'l', 'd'};
     WriteFile(L"precious.ZGR", MakeGrid());
     {
-        for (const TUnit& unit : FormatUnits()) unit.Stop();
+        for (const TUnit& unit : FormatUnits())
+            if (unit.Stop) unit.Stop();
         const SharedFolder shared(folder);
         TWAVSample sample(1, sfInt16, 1000, true);
         for (const String extension : {L".flac", L".ogg", L".wv", L".mp3", L".rx2"}) {
@@ -226,11 +228,11 @@ TEST(SampleFiles, AMissingCodecLibraryIsReportedBeforeAnythingIsTouched) {
             EXPECT_NE(extension == L".mp3" ? 1 : LoadSampleFile(sample, name), 0);
             EXPECT_EQ(sample.Length, 1000);
             EXPECT_EQ(sample.RegionCount(), 0);
-            DeleteFileIfThere(name);
+            std::filesystem::remove(name);
         }
     }
-    DeleteFileIfThere(L"precious.ZGR");
-    for (const String& library : libraries) DeleteFileIfThere(folder + library);
+    std::filesystem::remove(L"precious.ZGR");
+    for (const String& library : libraries) std::filesystem::remove(folder + library);
     RemoveDirectoryW(folder.c_str());
 }
 
@@ -245,7 +247,7 @@ TEST(SampleFiles, AFailedSaveIsReportedAndLeavesTheOldFile) {
             EXPECT_TRUE(SaveFails(sample, name)) << StringToUtf8(name);
         }
         EXPECT_EQ(ReadFileBytes(name), (std::vector<uint8_t>{'o', 'l', 'd'}));
-        DeleteFileIfThere(name);
+        std::filesystem::remove(name);
         EXPECT_TRUE(SaveFails(sample, L"no such folder\\new" + extension));
     }
     TStringList left;
@@ -281,5 +283,5 @@ TEST(SampleFiles, MonoMP3BecomesStereoWhereOnlyThatIsAllowed) {
     ASSERT_EQ(loaded.Channels, 2);
     EXPECT_NEAR(loaded.Length, 30000, 3500);
     EXPECT_EQ(loaded.GetSample(9000, 0), loaded.GetSample(9000, 1));
-    DeleteFileIfThere(L"mono.mp3");
+    std::filesystem::remove(L"mono.mp3");
 }
