@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <filesystem>
 #include <functional>
 #include <numbers>
 #include <random>
@@ -52,6 +53,6 @@ int main() {
             if (LoadSampleFile(loaded, format.Name) != 0) std::printf("not loaded\n");
         });
         std::printf("%-16ls%10.0f%10.0f\n", format.Name, Duration / save, Duration / load);
-        if (ExtractFileExt(format.Name) != L".wav") DeleteFileIfThere(format.Name);
+        if (ExtractFileExt(format.Name) != L".wav") std::filesystem::remove(format.Name);
     }
 }

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstring>
+#include <filesystem>
 #include <thread>
 
 #include "core/Units.h"
@@ -114,5 +115,5 @@ int main() {
     TimePreparation(host);
     TimeBlocks(host, false);
     TimeBlocks(host, true);
-    DeleteFileIfThere(ImpulseFile);
+    std::filesystem::remove(ImpulseFile);
 }

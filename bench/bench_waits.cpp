@@ -2,6 +2,7 @@
 // ms at most. Needs a display.
 #include <atomic>
 #include <cstdio>
+#include <filesystem>
 #include <thread>
 
 #include "core/Units.h"
@@ -68,5 +69,5 @@ int main() {
     measure("stopping", command(hcStop));
     isDone = true;
     audio.join();
-    DeleteFileIfThere(L"bench_minute.wav");
+    std::filesystem::remove(L"bench_minute.wav");
 }

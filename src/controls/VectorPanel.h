@@ -135,7 +135,6 @@ public:
     void Dispatch(TMessage& message) override;
 
 protected:
-    float FocusFade() const { return FFocusFade; }
     TColor GlowColor = clNone;  // of the focus; clNone: white
     int TextWidth();            // of the caption
     void StopMotion();

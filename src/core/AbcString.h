@@ -2,9 +2,13 @@
 // A string list that keeps itself in order through its own sorted inserts, with or without regard to case.
 #include "vcl/StringList.h"
 
+enum class TDuplicates { Ignore, Accept, Error };
+
 class TAbcStringlist : public TStringList {
 public:
     TAbcStringlist(bool ignoreCase, bool storeUpperCase) : IgnoreCase(ignoreCase), StoreUpperCase(storeUpperCase) {}
+
+    TDuplicates Duplicates = TDuplicates::Ignore;  // what happens to a text that is there already
 
     // The index where the text now stands; -1 for an empty text and for an ignored duplicate.
     int AddSorted(const String& text) { return AddObjectSorted(text, nullptr); }

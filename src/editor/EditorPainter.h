@@ -33,7 +33,6 @@ public:
     std::span<const TWAVVisRegion> VisRegions() const;  // those painted last, which lie on top, last
 
 private:
-    void PaintSample(TDIB& dib);
     void PaintSpectrogram(TDIB& dib);
     void PaintWaveform(TDIB& dib, int alpha);
     void PaintLanes(TDIB& dib);

@@ -44,7 +44,6 @@ private:
         double X0, Y0, X1, Y1;
         TPixel Colour, FillColour;  // 0: no fill
     };
-    void PaintSegment(const TSegment& segment);
     void PaintCurve(const TSegment& segment);
     void PaintJump(const TSegment& segment);
     void PaintHandle(const TSegment& segment, bool isHot);

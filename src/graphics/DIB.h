@@ -246,7 +246,6 @@ public:
     void LoadFromTGAFile(const String& fileName);
     void SaveToClipboardFormat(uint16_t& format, void*& data);  // Data: a global memory block for the clipboard
     void LoadFromClipboardFormat(uint16_t format, void* data);
-    void AssignClipboard();
 
     // ---- Strips of frames: a plain bitmap is its only frame
     virtual int GetGlyphCount() const { return 1; }

@@ -154,8 +154,3 @@ void TDIB::LoadFromClipboardFormat(uint16_t format, void* data) {
     TGlobalMemoryStream stream(data);
     ReadData(stream);
 }
-
-void TDIB::AssignClipboard() {
-    const TOpenClipboard open;
-    LoadFromClipboardFormat(CF_DIB, GetClipboardData(CF_DIB));
-}

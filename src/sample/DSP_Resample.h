@@ -46,9 +46,7 @@ public:
     int First() const { return FFirst; }
     int End() const { return FEnd; }  // behind the last frame
     int LoopStart() const { return FLoopStart; }
-    int LoopEnd() const { return FLoopEnd; }  // behind the loop's last frame
-    int LoopCount() const { return FLoopCount; }
-    bool Looping() const { return FLooping; }
+    int LoopEnd() const { return FLoopEnd; }                     // behind the loop's last frame
     const TResampleKernel& GetKernel() const { return Kernel; }  // as it is at this speed
     int KernelLength() const { return Kernel.HalfLength; }
 

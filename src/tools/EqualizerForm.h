@@ -36,7 +36,6 @@ protected:
 
 private:
     void MakeOptionsMenu();
-    void PlaceMixWheel();
     void EnvEditorResized(TObject*);
     void CFWheelRelease(TObject*);
     void RobotizeBtnClick(TObject* sender);

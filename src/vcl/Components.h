@@ -54,7 +54,6 @@ public:
     void FreeNotification(TComponent* component);
     void RemoveFreeNotification(TComponent* component);
 
-    TComponentState ComponentState() const { return FComponentState; }
     bool IsLoading() const { return FComponentState.Has(csLoading); }
     bool IsDestroying() const { return FComponentState.Has(csDestroying); }
 

@@ -55,7 +55,6 @@ public:
     virtual void SetParent(TWinControl* parent);
     virtual bool HasParent() const { return FParent != nullptr; }
     void BringToFront() { SetZOrder(true); }
-    void SendToBack() { SetZOrder(false); }
 
     // ---- Look
     bool Visible() const { return FVisible; }

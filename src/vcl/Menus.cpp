@@ -129,13 +129,6 @@ int TMenuItem::IndexOf(const TMenuItem* item) const {
     return found == FItems.end() ? -1 : int(found - FItems.begin());
 }
 
-TMenuItem* TMenuItem::Find(const String& caption) const {
-    const String wanted = StripHotkey(caption);
-    for (TMenuItem* item : FItems)
-        if (SameText(StripHotkey(item->FCaption), wanted)) return item;
-    return nullptr;
-}
-
 void TMenuItem::Click() {
     if (!FEnabled) return;
     const TCallScope scope;

@@ -14,8 +14,7 @@ String ShortCutToText(TShortCut shortCut);  // "Ctrl+Shift+A"; empty for none
 TShortCut TextToShortCut(const String& text);
 
 // ---- Accelerators: the letter after a "&"
-wchar_t GetHotkey(const String& caption);   // in upper case; 0 when there is none
-String StripHotkey(const String& caption);  // the text without the marks
+wchar_t GetHotkey(const String& caption);  // in upper case; 0 when there is none
 bool IsAccel(wchar_t key, const String& caption);
 
 enum TMenuBreak { mbNone, mbBreak, mbBarBreak };
@@ -60,7 +59,6 @@ public:
     void Clear();                  // frees the items
     int IndexOf(const TMenuItem* item) const;
     int MenuIndex() const { return FParent ? FParent->IndexOf(this) : -1; }
-    TMenuItem* Find(const String& caption) const;  // without regard to "&" and case
 
     virtual void Click();                              // AutoCheck, then OnClick; nothing for a disabled item
     virtual bool IsLine() const;                       // a separator

@@ -80,13 +80,6 @@ wchar_t GetHotkey(const String& caption) {
     return mark == String::npos ? 0 : AnsiUpperCase(caption.substr(mark + 1, 1))[0];
 }
 
-String StripHotkey(const String& caption) {
-    String text = caption;
-    const size_t mark = FindMark(text);
-    if (mark != String::npos) text.erase(mark, 1);
-    return text;
-}
-
 bool IsAccel(wchar_t key, const String& caption) {
     return key && GetHotkey(caption) == AnsiUpperCase(String(1, key))[0];
 }

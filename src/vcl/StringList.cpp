@@ -12,30 +12,16 @@ int TStringList::Compare(std::wstring_view a, std::wstring_view b) const {
     return CaseSensitive ? a.compare(b) : CompareText(a, b);
 }
 
-bool TStringList::Find(std::wstring_view text, int& index) const {
-    const auto place = std::lower_bound(Items.begin(), Items.end(), text,
-                                        [this](const TItem& item, auto key) { return Compare(item.Text, key) < 0; });
-    index = int(place - Items.begin());
-    return place != Items.end() && Compare(place->Text, text) == 0;
-}
-
 int TStringList::AddObject(String text, TObject* object) {
-    int index = Count();
-    if (Sorted && Find(text, index)) {
-        if (Duplicates == TDuplicates::Ignore) return index;
-        if (Duplicates == TDuplicates::Error) throw EStringListError(L"String list does not allow duplicates");
-    }
-    Items.insert(Items.begin() + index, {std::move(text), object});
-    return index;
+    Items.push_back({std::move(text), object});
+    return Count() - 1;
 }
 
 void TStringList::PutText(int index, String text) {
-    if (Sorted) throw EStringListError(L"Operation not allowed on sorted list");
     At(index).Text = std::move(text);
 }
 
 void TStringList::Insert(int index, String text, TObject* object) {
-    if (Sorted) throw EStringListError(L"Operation not allowed on sorted list");
     if (index != Count()) At(index);
     Items.insert(Items.begin() + index, {std::move(text), object});
 }
@@ -46,15 +32,9 @@ void TStringList::Delete(int index) {
 }
 
 int TStringList::IndexOf(std::wstring_view text) const {
-    if (int index; Sorted) return Find(text, index) ? index : -1;
     const auto found =
         std::find_if(Items.begin(), Items.end(), [&](const TItem& item) { return Compare(item.Text, text) == 0; });
     return found == Items.end() ? -1 : int(found - Items.begin());
-}
-
-void TStringList::SetSorted(bool sorted) {
-    if (sorted && !Sorted) Sort();
-    Sorted = sorted;
 }
 
 void TStringList::Sort() {
@@ -88,27 +68,6 @@ void TStringList::SetText(std::wstring_view text) {
         text.remove_prefix(end);
         text.remove_prefix(text.starts_with(L"\r\n") ? 2 : std::min<size_t>(1, text.size()));
     }
-}
-
-static bool NeedsQuotes(const String& text) {
-    return text.empty() ||
-           std::any_of(text.begin(), text.end(), [](wchar_t c) { return c <= L' ' || c == L',' || c == L'"'; });
-}
-
-String TStringList::GetCommaText() const {
-    String result;
-    for (size_t i = 0; i < Items.size(); ++i) {
-        const String& text = Items[i].Text;
-        if (i > 0) result += L',';
-        if (!NeedsQuotes(text)) {
-            result += text;
-            continue;
-        }
-        result += L'"';
-        for (const wchar_t c : text) result.append(c == L'"' ? 2 : 1, c);
-        result += L'"';
-    }
-    return result;
 }
 
 // The text between double quotes, a doubled one standing for one. Leaves what follows the closing quote.

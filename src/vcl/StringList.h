@@ -10,28 +10,22 @@ public:
     using Exception::Exception;
 };
 
-enum class TDuplicates { Ignore, Accept, Error };
-
 class TStringList : public TObject {
 public:
-    // What Add and AddObject do with a text that a sorted list already holds.
-    TDuplicates Duplicates = TDuplicates::Ignore;
     bool CaseSensitive = false;
 
     int Count() const { return int(Items.size()); }
     const String& operator[](int index) const { return At(index).Text; }
     TObject* GetObject(int index) const { return At(index).Object; }
-    void PutText(int index, String text);  // raises in a sorted list, as Insert does
-    void PutObject(int index, TObject* object) { At(index).Object = object; }
+    void PutText(int index, String text);
 
     int Add(String text) { return AddObject(std::move(text), nullptr); }
-    int AddObject(String text, TObject* object);  // the index, also of an ignored duplicate
+    int AddObject(String text, TObject* object);  // the index
     void Insert(int index, String text, TObject* object = nullptr);
     void Delete(int index);
     void Clear() { Items.clear(); }
     int IndexOf(std::wstring_view text) const;  // -1 when it isn't there
 
-    void SetSorted(bool sorted);  // keeps the list sorted from now on
     void Sort();
     // Compare gets two indexes and tells which of the texts goes first (below, above or 0). Equal ones keep their
     // order.
@@ -39,7 +33,6 @@ public:
 
     String GetText() const;  // one line each
     void SetText(std::wstring_view text);
-    String GetCommaText() const;  // in one line: separated by commas, in double quotes where needed
     void SetCommaText(std::wstring_view text);
 
     // Reads UTF-8 and, with its byte order mark, UTF-16; what is neither is in the system's code page.
@@ -56,8 +49,6 @@ private:
     TItem& At(int index);
     const TItem& At(int index) const { return const_cast<TStringList*>(this)->At(index); }
     int Compare(std::wstring_view a, std::wstring_view b) const;
-    bool Find(std::wstring_view text, int& index) const;  // in a sorted list; index: where it is or belongs
 
     std::vector<TItem> Items;
-    bool Sorted = false;
 };

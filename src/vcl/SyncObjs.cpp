@@ -35,11 +35,6 @@ void TEvent::SetEvent() {
     WakeAllConditionVariable(reinterpret_cast<CONDITION_VARIABLE*>(&Waiting));
     ReleaseSRWLockExclusive(reinterpret_cast<SRWLOCK*>(&Lock));
 }
-void TEvent::ResetEvent() {
-    AcquireSRWLockExclusive(reinterpret_cast<SRWLOCK*>(&Lock));
-    IsSet = false;
-    ReleaseSRWLockExclusive(reinterpret_cast<SRWLOCK*>(&Lock));
-}
 bool TEvent::WaitFor(uint32_t milliseconds) {
     const uint64_t start = GetTickCount64();
     AcquireSRWLockExclusive(reinterpret_cast<SRWLOCK*>(&Lock));
@@ -72,10 +67,6 @@ void TThread::Start() {
     FHandle = reinterpret_cast<void*>(handle);
     SetThreadPriority(FHandle, Priority);
     ResumeThread(FHandle);
-}
-
-bool TThread::IsRunning() const {
-    return FHandle && WaitForSingleObject(FHandle, 0) == WAIT_TIMEOUT;
 }
 
 void TThread::WaitFor() {

@@ -30,7 +30,6 @@ public:
     TEvent(const TEvent&) = delete;
     TEvent& operator=(const TEvent&) = delete;
     void SetEvent();
-    void ResetEvent();
     bool WaitFor(uint32_t milliseconds = 0xFFFFFFFF);  // False when the time ran out
 
 private:
@@ -50,7 +49,6 @@ public:
     void Stop();
 
     bool Terminated() const { return FTerminated; }
-    bool IsRunning() const;  // started and not yet ended
     void* Handle() const { return FHandle; }
 
 protected:

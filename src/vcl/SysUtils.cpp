@@ -261,7 +261,3 @@ bool DirectoryExists(const String& name) {
     const DWORD attributes = GetFileAttributesW(name.c_str());
     return attributes != INVALID_FILE_ATTRIBUTES && (attributes & FILE_ATTRIBUTE_DIRECTORY);
 }
-
-bool DeleteFileIfThere(const String& name) {
-    return DeleteFileW(name.c_str()) || !FileExists(name);
-}

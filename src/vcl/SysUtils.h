@@ -86,4 +86,3 @@ String ParamStr(int index);  // 0 is the program itself; empty past the last one
 
 bool FileExists(const String& name);  // a file, not a folder
 bool DirectoryExists(const String& name);
-bool DeleteFileIfThere(const String& name);  // True when no such file is left

@@ -235,7 +235,6 @@ TEST(MemoLayout, AnEditMovesTheRest) {
         TMemoLayout fresh;
         fresh.Update(font, text, settings);
         edited.Update(font, text, settings);
-        EXPECT_EQ(edited.ParagraphCount(), fresh.ParagraphCount());
         EXPECT_EQ(edited.Bottom(), fresh.Bottom());
         for (int i = 0; i <= int(text.size()); ++i) {
             const TQFCharPos a = edited.GetPos(i), b = fresh.GetPos(i);

@@ -84,7 +84,7 @@ TEST(FolderSearch, ListsSubFoldersFirstAndNumbersInTheirOrder) {
     EXPECT_TRUE(FindFiles(folder.Path, extensions, list, ffOnlyAsk | ffSubFolders));
     EXPECT_EQ(list.Count(), 0);
     EXPECT_TRUE(FindFiles(folder.Path, extensions, list, ffRelativeNames | ffWithoutExtension | ffSubFolders));
-    EXPECT_EQ(list.GetCommaText(), L"Kits\\Old\\snare,\"2 Bass\",\"10 Bass\",Alpha,beta");
+    EXPECT_EQ(list.GetText(), L"Kits\\Old\\snare\r\n2 Bass\r\n10 Bass\r\nAlpha\r\nbeta\r\n");
     list.Clear();
     EXPECT_TRUE(FindFiles(folder.Path, {}, list, 0));
     EXPECT_EQ(list.Count(), 5);

@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <filesystem>
 #include <random>
 
 #include "dsp/DSP_MEnvelopeKinds.h"
@@ -218,7 +219,7 @@ TEST(MEnvelopeStream, AFailedSaveOrLoadIsToldAndLosesNothing) {
     cut.SaveToFile(name);
     EXPECT_FALSE(copy->StreamFile(name, false));
     EXPECT_TRUE(Same(*envelope, *copy));
-    DeleteFileIfThere(name);
+    std::filesystem::remove(name);
 }
 
 TEST(MEnvelopeStream, TheHostsStreamCarriesRecordsOneAfterTheOther) {

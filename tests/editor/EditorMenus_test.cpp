@@ -161,7 +161,7 @@ TEST_F(EditorMenus, Pictures) {
     };
     for (int i = 0; i < Menus.WAVOptionsMenu->Items()->Count(); i++)
         if (TMenuItem* const item = Menus.WAVOptionsMenu->Items()->Items(i); item->Count())
-            take(Menus.WAVOptionsMenu, item, StripHotkey(item->Caption()));
+            take(Menus.WAVOptionsMenu, item, item->Caption());
     take(Menus.WAVOptionsMenu, nullptr, L"Main");
     take(Menus.WAVOptionsMenu, Menus.DisSetMenu, L"Display");
     take(Menus.RegionMenu, nullptr, L"Region");

@@ -2,6 +2,7 @@
 // can't be touched; the codecs get theirs as files.
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <functional>
 #include <random>
 
@@ -152,7 +153,7 @@ TEST(DamagedFiles, AreLoadedOrRefusedByTheCodecs) {
         }
         EXPECT_TRUE(loaded > 0 || name == L"damaged.ogg");  // whose checksums find any damage
         EXPECT_LT(loaded, 100);
-        DeleteFileIfThere(name);
+        std::filesystem::remove(name);
     }
     ShowMessage = ShowMessageWindow;
 }

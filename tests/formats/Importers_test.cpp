@@ -1,6 +1,8 @@
 // The formats that are only read: AIFF, sliced loops and slicing grids.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "core/WinTools.h"
 #include "formats/BeatSlicer_Tools.h"
 #include "formats/FileBytes.h"
@@ -78,8 +80,8 @@ TEST(SlicingGrids, GiveTheirMarkersToTheSampleBesideThem) {
     sample.ImportRegions = false;
     ASSERT_EQ(LoadSampleFile(sample, name), 0);
     EXPECT_EQ(sample.RegionCount(), 0);
-    DeleteFileIfThere(name);
-    DeleteFileIfThere(L"gridded.ZGR");
+    std::filesystem::remove(name);
+    std::filesystem::remove(L"gridded.ZGR");
 }
 
 TEST(Loops, AreImportedSliceBySlice) {
@@ -99,7 +101,7 @@ TEST(Loops, AreImportedSliceBySlice) {
         EXPECT_EQ(sample.Regions[2].Info, "REX slice #3");
         EXPECT_DOUBLE_EQ(sample.Regions[2].Time, 2.0 / 3);
     }
-    DeleteFileIfThere(L"loop.rx2");
+    std::filesystem::remove(L"loop.rx2");
 }
 
 TEST(Loops, OfOtherProgramsAreRefusedWithAMessage) {
@@ -111,5 +113,5 @@ TEST(Loops, OfOtherProgramsAreRefusedWithAMessage) {
     EXPECT_NE(LoadSampleFile(sample, L"foreign.rex"), 0);
     EXPECT_FALSE(message.empty());
     ShowMessage = before;
-    DeleteFileIfThere(L"foreign.rex");
+    std::filesystem::remove(L"foreign.rex");
 }

@@ -1,6 +1,8 @@
 // The tags of MP3 files and the headers of their frames.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "formats/ByteReader.h"
 #include "formats/FileBytes.h"
 #include "formats/ID3v1.h"
@@ -89,7 +91,7 @@ TEST(Tags, ReplaceOlderOnesAndLeaveTheAudioAlone) {
     again.SetFileName(name);
     EXPECT_EQ(again.Title, "A title that is longer than th");
     EXPECT_EQ(again.Genre, "Hard Rock");
-    DeleteFileIfThere(name);
+    std::filesystem::remove(name);
 }
 
 TEST(MPEGFrames, AreFoundBehindStraySyncBytes) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <filesystem>
 #include <random>
 
 #include "core/FileTools.h"
@@ -218,7 +219,7 @@ TEST(WAVFiles, AFailedSaveLeavesTheOldFile) {
     EXPECT_THROW(SaveWAVFile(broken, name), EStreamError);
     EXPECT_EQ(LoadWAVFile(loaded, name), lrOk);
     EXPECT_EQ(loaded.Length, 100);
-    EXPECT_TRUE(DeleteFileIfThere(name));
+    EXPECT_TRUE(std::filesystem::remove(name));
     EXPECT_EQ(LoadWAVFile(loaded, name), lrNoFile);
 }
 
@@ -343,7 +344,7 @@ TEST(WAVFiles, ALongNameCanBeSaved) {
     const String name = String(250, L'n') + L".wav";
     TWAVSample sample(1, sfInt16, 10, true);
     SaveWAVFile(sample, name);
-    EXPECT_TRUE(DeleteFileIfThere(name));
+    EXPECT_TRUE(std::filesystem::remove(name));
     try {
         SaveWAVFile(sample, L"no such folder\\take.wav");
         ADD_FAILURE();
@@ -415,5 +416,5 @@ TEST(WAVFiles, AMappedSampleReadsLikeOneInMemory) {
     ASSERT_EQ(LoadWAVFile(again, name), lrOk);
     EXPECT_EQ(again.Length, sample.Length);
     EXPECT_EQ(std::memcmp(again.Data.Get(), sample.Data.Get(), size_t(sample.DataSize())), 0);
-    DeleteFileIfThere(name);
+    std::filesystem::remove(name);
 }

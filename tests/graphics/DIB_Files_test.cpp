@@ -37,7 +37,7 @@ public:
         GetTempPathW(MAX_PATH, folder);
         Name = folder + (L"picture" + IntToStr(GetCurrentProcessId())) + extension;
     }
-    ~TTemporaryFile() { DeleteFileIfThere(Name); }
+    ~TTemporaryFile() { _wremove(Name.c_str()); }
     String Name;
 };
 }  // namespace
@@ -205,10 +205,14 @@ TEST(PictureClipboard, AnotherProcessGetsThePictureAndGivesOne) {
         picture.SaveToClipboardFormat(format, data);
         ASSERT_TRUE(SetClipboardData(format, data));
     };
+    const auto take = [](TDIB& picture) {
+        const TOpenClipboard open;
+        picture.LoadFromClipboardFormat(CF_DIB, GetClipboardData(CF_DIB));
+    };
     const std::unique_ptr<TDIB> picture(Pattern(32));
     if (other) {
         TDIB received;
-        received.AssignClipboard();
+        take(received);
         ExpectSame(received, *picture, 32);
         received.PutPixel(0, 0, TPixel(1, 2, 3, 4));
         put(received);
@@ -231,7 +235,7 @@ TEST(PictureClipboard, AnotherProcessGetsThePictureAndGivesOne) {
     CloseHandle(process.hProcess);
     EXPECT_EQ(code, 0u);
     TDIB received;
-    received.AssignClipboard();
+    take(received);
     EXPECT_EQ(received.GetPixel(0, 0), MakeColor(1, 2, 3));
     EXPECT_EQ(received.GetPixel(5, 4), picture->GetPixel(5, 4));
 }

@@ -5,6 +5,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <filesystem>
 #include <limits>
 #include <random>
 #include <thread>
@@ -218,7 +219,7 @@ TEST(Plug, AStateComesBackAsItWasSaved) {
     SetState(*host, state);
     const std::vector<uint8_t> embedded = host->SaveState();
     EXPECT_GT(embedded.size(), 8000u);
-    DeleteFileIfThere(L"state_ir.wav");
+    std::filesystem::remove(L"state_ir.wav");
     other->LoadState(embedded);
     EXPECT_EQ(other->LastError, "");
     EXPECT_EQ(other->SaveState(), embedded);
@@ -259,7 +260,7 @@ TEST(Plug, AProjectKeepsNamingAnImpulseThatIsMissingToday) {
     host->LoadState(again);
     EXPECT_EQ(host->LastError, "");
     EXPECT_EQ(host->SaveState(), saved);
-    DeleteFileIfThere(L"missing_ir.wav");
+    std::filesystem::remove(L"missing_ir.wav");
 }
 
 TEST(Plug, DamagedStatesChangeNothingAndSaySo) {

@@ -156,7 +156,6 @@ TEST(Resampler, ImpossibleLoopsPlayTheRange) {
     float frames[250];
     EXPECT_EQ(resampler.Render(frames, 250, false), 250);
     EXPECT_EQ(frames[249], sample.GetSample(49, 0));
-    EXPECT_EQ(resampler.LoopCount(), 2);
 
     TWAVSample empty;
     resampler.SetSource(empty, true);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <thread>
 
 #include "core/FileTools.h"
@@ -25,7 +26,7 @@ TEST(Streaming, OneThreadRunsWhileMappedSamplesExist) {
     useOne();
     other.join();
     EXPECT_FALSE(IsWAVStreamingThreadRunning());
-    DeleteFileIfThere(name);
+    std::filesystem::remove(name);
 }
 
 TEST(Streaming, WindowsWalkForwardToTheEndOfTheSpan) {
@@ -41,5 +42,5 @@ TEST(Streaming, WindowsWalkForwardToTheEndOfTheSpan) {
     EXPECT_EQ(windows, 7);  // 400044 bytes in granules of 65536
     EXPECT_FALSE(view.ReadAhead(sample, 0, 441000));
     sample.Reset(true);
-    DeleteFileIfThere(name);
+    std::filesystem::remove(name);
 }

@@ -189,7 +189,7 @@ TEST_F(QuickPainting, ScreenFollowsEveryChange) {
                 SetControlPaintAlpha(&control, upTo(3) * 128);
                 break;
             case 4:
-                upTo(2) ? control.BringToFront() : control.SendToBack();
+                control.SetZOrder(upTo(2) != 0);
                 break;
             case 5:
                 control.SetColor(TColor(random() & 0xFFFFFF));

@@ -81,11 +81,16 @@ public:
             parents.push_back(item);
         }
     }
+    static String CaptionOf(const TMenuItem* item) {
+        String text = item->Caption();
+        std::erase(text, L'&');
+        return text;
+    }
     TMenuItem* Find(const String& caption, const TMenuItem* parent = nullptr) const {
         if (!parent) parent = Menu->Items();
         for (int i = 0; i < parent->Count(); i++) {
             TMenuItem* const item = parent->Items(i);
-            if (StripHotkey(item->Caption()) == caption) return item;
+            if (CaptionOf(item) == caption) return item;
             if (TMenuItem* const below = item->Count() ? Find(caption, item) : nullptr) return below;
         }
         return nullptr;
@@ -99,7 +104,7 @@ public:
 
     void ItemClick(TObject* sender) {
         if (static_cast<TMenuItem*>(sender)->Count()) return;  // its sub-menu opens
-        Chosen += StripHotkey(static_cast<TMenuItem*>(sender)->Caption()) + (IsQuickPopupMenuOpen() ? L"! " : L" ");
+        Chosen += CaptionOf(static_cast<TMenuItem*>(sender)) + (IsQuickPopupMenuOpen() ? L"! " : L" ");
     }
     void RemoveFirst(TObject*) { Menu->Items()->Items(0)->Free(); }
     void FormMouseDown(TObject*, TMouseButton, TShiftState, int x, int y) { Pressed = {x, y}; }

@@ -36,7 +36,6 @@ TEST(Menus, AcceleratorsAreTheLettersAfterAMark) {
     EXPECT_TRUE(IsAccel('o', L"&Open"));
     EXPECT_TRUE(IsAccel('B', L"A && &b"));
     EXPECT_FALSE(IsAccel('b', L"A &&b"));
-    EXPECT_EQ(StripHotkey(L"Save &as"), L"Save as");
     const TOwned<TTestMenu> menu(Create<TTestMenu>(nullptr));
     TMenuItem *cut = Add(menu->Items(), L"Cut"), *copy = Add(menu->Items(), L"Copy"),
               *close = Add(menu->Items(), L"&Open");

@@ -2,14 +2,12 @@
 
 #include <gtest/gtest.h>
 
-TEST(StringLists, SurviveTheirCommaText) {
-    TStringList list, back;
-    for (const wchar_t* text : {L"plain", L"two words", L"a,b", L"say \"no\"", L""}) list.Add(text);
-    EXPECT_EQ(list.GetCommaText(), L"plain,\"two words\",\"a,b\",\"say \"\"no\"\"\",\"\"");
-    back.SetCommaText(list.GetCommaText());
-    EXPECT_EQ(back.GetText(), list.GetText());
-    back.SetCommaText(L" a b , c,");
-    EXPECT_EQ(back.GetCommaText(), L"a,b,c,\"\"");
+TEST(StringLists, ReadCommaText) {
+    TStringList list;
+    list.SetCommaText(L"plain,\"two words\",\"a,b\",\"say \"\"no\"\"\",\"\"");
+    EXPECT_EQ(list.GetText(), L"plain\r\ntwo words\r\na,b\r\nsay \"no\"\r\n\r\n");
+    list.SetCommaText(L" a b , c,");
+    EXPECT_EQ(list.GetText(), L"a\r\nb\r\nc\r\n\r\n");
 }
 
 TEST(StringLists, ReadFilesInAnyEncoding) {
@@ -40,15 +38,11 @@ TEST(StringLists, ReadFilesInAnyEncoding) {
     }
 }
 
-TEST(StringLists, StaySorted) {
+TEST(StringLists, SortAndFindWithoutRegardToCase) {
     TStringList list;
     for (const wchar_t* text : {L"b", L"C", L"a"}) list.Add(text);
-    list.SetSorted(true);
-    EXPECT_EQ(list.Add(L"B"), 1);
-    EXPECT_EQ(list.GetCommaText(), L"a,b,C");
+    list.Sort();
+    EXPECT_EQ(list.GetText(), L"a\r\nb\r\nC\r\n");
     EXPECT_EQ(list.IndexOf(L"c"), 2);
-    EXPECT_THROW(list.Insert(0, L"x"), EStringListError);
-    list.Duplicates = TDuplicates::Error;
-    EXPECT_THROW(list.Add(L"A"), EStringListError);
     EXPECT_THROW(list[3], EStringListError);
 }

@@ -12,8 +12,6 @@ TEST(Event, WakesOneWaitForEachTimeItIsSet) {
     EXPECT_TRUE(automatic.WaitFor());
     EXPECT_FALSE(automatic.WaitFor(0));
     EXPECT_TRUE(manual.WaitFor() && manual.WaitFor());
-    manual.ResetEvent();
-    EXPECT_FALSE(manual.WaitFor(0));
 
     // Two threads that hand work to each other: a lost signal would hang them.
     TEvent ping, pong;

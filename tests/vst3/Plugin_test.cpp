@@ -24,7 +24,7 @@ TEST_F(VST3Plugin, AModuleWithSeveralPluginsListsThem) {
     TPluginCreateInfo info;
     SetFixedText(info.FileName, PairModule());
     Plugin = std::make_unique<TVST3Plugin>(&Host, &info, TPluginSettings());
-    EXPECT_TRUE(Plugin->Loaded && Plugin->IsShell());
+    EXPECT_TRUE(Plugin->Loaded);
     ASSERT_EQ(Plugin->ShellInfos.Count(), 2);
     EXPECT_GE(Plugin->ShellInfos.IndexOf(L"Test synth"), 0);
     EXPECT_EQ(GetModuleHandleW(L"Pair.vst3"), nullptr);

@@ -66,7 +66,6 @@ public:
     void SetDownNotify(bool value, bool notify);  // notify: with a click, when it changes
     bool StayDown() const { return Options2.Has(tbStayDown); }
     void SetStayDown(bool value) { Options2.Put(tbStayDown, value); }
-    bool IsHot() const { return FHot; }  // below the mouse
     void SetHot(bool value);
 
     // ---- Look
@@ -81,7 +80,6 @@ public:
     void SetBorderStyleEx(TQuickBorderStyleEx bits);
     TQuickBorderStyle BorderStyle() const { return BorderExToStyle(FBorderEx); }
     void SetBorderStyle(TQuickBorderStyle style);
-    const TBtnCorners& Corners() const { return FCorners; }
     void SetCorners(const TBtnCorners& corners);
     void SetCorner(int index, TBtnCornerStyle corner);  // 0 top left, then clockwise
     void SetAllCorners(TBtnCornerStyle corner);

@@ -129,7 +129,6 @@ public:
     int DentCount = 7;  // 1..28
 
     enum TColorIndex { Fill, FillPressed, Gear, Cap, CapPressed };
-    TColor ColorByIndex(int index) const { return Colors[index]; }
     void SetColorByIndex(int index, TColor value);
     TColor FillColor() const { return Colors[Fill]; }
     TColor FillPressedColor() const { return Colors[FillPressed]; }  // what the fill turns to with the light

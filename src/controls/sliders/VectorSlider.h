@@ -84,7 +84,6 @@ public:
     void SetHandleSize(int value);  // along the track; made odd or even so that a line fits its middle
 
     enum TColorIndex { Fill, FillPressed, HandleAtRest, HandlePressed };
-    TColor ColorByIndex(int index) const { return Colors[index]; }
     void SetColorByIndex(int index, TColor value);
     TColor FillColor() const { return Colors[Fill]; }
     TColor FillPressedColor() const { return Colors[FillPressed]; }

@@ -64,7 +64,6 @@ private:
     void ColoredLine(TSpan groove, TSpan line, float at);
 
     void PaintCap();
-    void PaintBevels(const TRectF& inner, float bandTop, float bandBottom);
     struct TBevel {
         TRectF Outer;
         float Edge, Inner, Way;  // from the cap's edge to its band; 1 downwards

@@ -20,7 +20,6 @@ public:
     void Update(TQuickFont& font, std::wstring_view text, const TSettings& settings);
     void Forget();  // the font has changed: the next Update lays out everything
 
-    int ParagraphCount() const { return int(Paragraphs.size()); }
     double Right() const { return FRight; }    // of the widest line
     double Bottom() const { return FBottom; }  // of the last one
 

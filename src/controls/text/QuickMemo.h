@@ -57,7 +57,6 @@ public:
     void SetAlignment(TAlignment alignment);
     TAlphaColor SelColor() const { return FSelColor; }
     void SetSelColor(TAlphaColor color);
-    const TPoint& TextMargin() const { return FTextMargin; }
     void SetTextMargin(TPoint margin);
 
     // ---- Caret and selection

@@ -28,7 +28,6 @@ public:
     TVST3Plugin(TAudioPluginHostIf* host, const TPluginCreateInfo* info, const TPluginSettings& settings);
     ~TVST3Plugin() override;
 
-    bool IsShell() const { return Loaded && !Component; }  // a module with several plug-ins, none of them chosen
     String FactoryURL, FactoryEmail;
 
     String GetVersionText() override { return SdkVersion; }
