@@ -196,13 +196,13 @@ void TEditorMouse::DragRegion(TShiftState shift, int x) {
     const auto startTime = [&](int i) { return Editor.View->SamplesToTime(sample.GetRegion(i)->SampleStart); };
     const auto endTime = [&](int i) { return Editor.View->SamplesToTime(sample.GetRegion(i)->SampleEnd + 1.0); };
 
-    // A selection between edges of regions goes with them.
-    int first = NoRegion, last = NoRegion;
+    // A selection between edges of regions goes with them. It may begin and end within a frame.
+    int first = NoRegion, last = NoRegion, selFirst, selLast;
     const auto look = [&](int i) {
-        if (first == NoRegion && startTime(i) == Editor.SelStart) first = i;
-        if (last == NoRegion && !sample.GetRegion(i)->IsMarker() && endTime(i) == Editor.SelEnd) last = i;
+        if (first == NoRegion && sample.GetRegion(i)->SampleStart == selFirst) first = i;
+        if (last == NoRegion && sample.GetRegion(i)->SampleEnd == selLast) last = i;
     };
-    if (Editor.HasSelection()) {
+    if (Editor.GetSelectionFrames(selFirst, selLast)) {
         look(HotRegion);
         for (int i = LoopIndex; i < sample.RegionCount(); i++) look(i);
     }

@@ -24,20 +24,21 @@ static bool IsSilentFrame(const float* frame) {
 }
 
 // Brings the loudest 300 ms to a level that is the same for every impulse.
-static void NormalizeLoudness(TWAVSample& sample) {
+static float LoudnessGain(const TWAVSample& source) {
     TRMSLookahead detector;
-    detector.SetLength(Round(sample.MsToFrames(300)));
-    std::vector<float> levels(4096);
+    detector.SetLength(Round(source.MsToFrames(300)));
+    std::vector<float> frames(2 * 4096), levels(4096);
     float loudest = 0;
-    for (int done = 0; done < sample.Length;) {
-        const int count = std::min(sample.Length - done, int(levels.size()));
-        detector.ProcessStereo(sample.FloatPtr(done), levels.data(), count);
+    for (int done = 0; done < source.Length;) {
+        const int count = std::min(source.Length - done, int(levels.size()));
+        source.ReadFrames(frames.data(), done, done + count - 1, 2, sfFloat32);
+        detector.ProcessStereo(frames.data(), levels.data(), count);
         float peak;
         PeakAbs(levels.data(), count, peak);
         loudest = std::max(loudest, peak);
         done += count;
     }
-    if (loudest > 0) sample.Amplify(0, sample.Length - 1, 0.05f / loudest);
+    return loudest > 0 ? 0.05f / loudest : 1;
 }
 
 static void FilterWhole(TFFTFilter& filter, TWAVSample& sample, const TFilterSettings& settings) {
@@ -81,15 +82,22 @@ static void ApplyEQ(TWAVSample& sample, const TMMap& map, float stretch, float m
     FilterWhole(filter, sample, settings);
 }
 
-static void ShapeImpulse(const TImpulseSettings& settings, TWAVSample& sample) {
-    if (settings.Normalize) NormalizeLoudness(sample);
-    settings.Envelopes.ApplyToSample(sample);
-    if (!sample.Regions.empty()) {
-        const TWAVRegion& region = *sample.GetRegion(0);
-        sample.Crop(region.SampleStart, std::min(region.SampleEnd, sample.Length - 1));
+// The source may be an hour long: only what is heard of it is copied.
+static void CopyHeardFrames(const TImpulseSettings& settings, TWAVSample& sample) {
+    const TWAVSample& source = *settings.Source;
+    int first = settings.First, last = settings.Last;
+    if (!source.ClipRange(first, last)) {
+        first = 0;
+        last = source.Length - 1;
     }
-    const int limit = Round(sample.MsToFrames(60000));
-    if (sample.Length > limit) sample.DeleteFrames(limit, sample.Length - 1);
+    const int count = std::min(last - first + 1, Round(source.MsToFrames(60000)));
+    if (!sample.Allocate(count, false)) throw EOutOfMemory();
+    source.ReadFrames(sample.FloatPtr(), first, first + count - 1, 2, sfFloat32);
+    if (settings.Normalize) sample.Amplify(0, count - 1, LoudnessGain(source));
+    settings.Envelopes.ApplyToSample(sample, first, source.Length);
+}
+
+static void ShapeImpulse(const TImpulseSettings& settings, TWAVSample& sample) {
     if (settings.SelfConvAmount != 0) SelfConvolve(sample, settings.SelfConvAmount);
     SetImpulseRate(sample, settings.HostRate * settings.ImpulseStretch);
 
@@ -113,10 +121,10 @@ static void RequireFinite(const TWAVSample& sample) {
 }
 
 TPreparedImpulse BuildImpulse(const TImpulseSettings& settings, TWAVSample& sample) {
-    sample.Assign(*settings.Source, spAll);
-    if (sample.Length != settings.Source->Length) throw EOutOfMemory();
-    sample.ConvertFormat(2, sfFloat32);
-    if (!sample.IsEmpty()) {
+    sample.Assign(*settings.Source, spRate);
+    sample.SetFormat(2, sfFloat32);
+    if (!settings.Source->IsEmpty()) {
+        CopyHeardFrames(settings, sample);
         ShapeImpulse(settings, sample);
         RequireFinite(sample);
     }

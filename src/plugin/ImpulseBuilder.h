@@ -1,5 +1,7 @@
 #pragma once
 // Makes the impulse that the engine plays out of the sample that the user edits.
+#include <climits>
+
 #include "dsp/SoundProcs_Values.h"
 #include "sample/EditVol.h"
 
@@ -9,6 +11,7 @@ struct TImpulseSettings {
     TImpulseSettings() { EQMap.Create(); }
 
     std::shared_ptr<const TWAVSample> Source;
+    int First = 0, Last = INT_MAX;  // the frames that are the impulse
     TEditVol Envelopes;
     TMMap EQMap;
     double HostRate = 44100;

@@ -140,7 +140,7 @@ private:
     std::atomic<int> UpdateRequests = 0;
     std::atomic<bool> Releasing = false;
     std::unique_ptr<TThread> UpdateThread;
-    std::shared_ptr<const TWAVSample> Snapshot;  // of the impulse, until that changes
+    std::shared_ptr<const TWAVSample> Snapshot;  // of the impulse's audio, until that changes
     int EditDepth = 0;
     uint16_t EditedParts = 0;
     std::mutex HandoverLock;  // for the two below, never held for long

@@ -48,6 +48,10 @@ std::shared_ptr<const TWAVSample> TTestPlug::TakeSnapshot() {
 std::unique_ptr<const TImpulseSettings> TTestPlug::CollectImpulseSettings() {
     auto settings = std::make_unique<TImpulseSettings>();
     settings->Source = TakeSnapshot();
+    if (!Impulse.Regions.empty()) {
+        settings->First = Impulse.Regions[0].SampleStart;
+        settings->Last = Impulse.Regions[0].SampleEnd;
+    }
     settings->Envelopes.Assign(Window->AmpEnvelopes());
     settings->EQMap.Assign(EQMap);
     settings->HostRate = AudioRenderer.SampleRate;

@@ -54,14 +54,15 @@ TStereoMatrix TEditVol::Advance(TEditVolStates& states, double step) const {
     return gains;
 }
 
-void TEditVol::ApplyToSample(TWAVSample& sample) const {
+void TEditVol::ApplyToSample(TWAVSample& sample, int first, int spanFrames) const {
     if (NeutralState(7) > 0 || sample.IsEmpty()) return;
     ThreadProgress().Caption = L"Processing amp envelopes...";
     TEditVolStates states;
     SetPoints(states);
     if (!sample.EnsureInMemory()) return;
     sample.ConvertFormat(Maps[0]->IsDefault() ? sample.Channels : 2, sfFloat32);
-    const double step = Maps[0]->FixedLength / sample.Length;
+    const double step = Maps[0]->FixedLength / spanFrames;
+    if (first > 0) Advance(states, first * step);
     for (int i = 0; i < sample.Length; ++i) {
         const TStereoMatrix gains = Advance(states, step);
         float* frame = sample.FloatPtr(i);

@@ -38,7 +38,9 @@ public:
     void SetPoints(TEditVolStates& states) const;
     // The gains at the point that the walk has reached after another Step of time.
     TStereoMatrix Advance(TEditVolStates& states, double step) const;
-    void ApplyToSample(TWAVSample& sample) const;
+    void ApplyToSample(TWAVSample& sample) const { ApplyToSample(sample, 0, sample.Length); }
+    // The sample is a part, from frame First on, of what the curves span.
+    void ApplyToSample(TWAVSample& sample, int first, int spanFrames) const;
 
 private:
     std::vector<std::unique_ptr<TVolMap>> Maps;

@@ -109,6 +109,29 @@ TEST_F(TWindowTest, ARecordedPulseBecomesTheImpulse) {
     EXPECT_LT(late, early * 0.1f);  // the room dies away quickly, the hall that was there before doesn't
 }
 
+TEST_F(TWindowTest, ADraggedRegionIsHeard) {
+    constexpr int length = 20000, start = 5000, click = 15000, width = 714;
+    TWAVSample sample(2, sfFloat32, length, true);
+    sample.SetSample(click, 0, 0.5f);
+    sample.SetSample(click, 1, 0.5f);
+    sample.AddRegion("heard", start, length * 9 / 10);
+    SaveWAVFile(sample, L"region_ir.wav");
+    ASSERT_TRUE(Host.LoadImpulse(ExpandFileName(L"region_ir.wav")));
+    Pump(300);
+    const auto clickIsAt = [this] {
+        Host.SetParam(0, 0);
+        Host.Plug().HandleHostMessage(hmReset, 0, 0);
+        std::vector<float> frames(2 * length);
+        frames[0] = frames[1] = 1;
+        Host.Render(frames.data(), frames.data(), length);
+        return int(std::ranges::max_element(frames) - frames.begin()) / 2;
+    };
+    EXPECT_EQ(clickIsAt(), click - start);
+    const int x = start * width / length;
+    DragMouse(At(x, 178), At(x + 50, 178));
+    EXPECT_NEAR(clickIsAt(), click - start - 50 * length / width, 2 * length / width);
+}
+
 TEST_F(TWindowTest, ItIsHiddenShownResizedAndTabbedWhileAudioRuns) {
     TAudio audio(Host);
     for (int i = 0; i < 4; i++) {
