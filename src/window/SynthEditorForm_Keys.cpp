@@ -21,7 +21,10 @@ static void Toggle(TQuickBtn* button) {
 }
 
 void TSynthEditorForm::SynthPanelKeyDown(TObject*, uint16_t& key, TShiftState shift) {
-    if (KbInputBtn->Down() && !GetCaptureControl() && HandleKey(key, shift)) key = 0;
+    if (!KbInputBtn->Down() || GetCaptureControl()) return;
+    // A greyed command's key isn't meant for the host either, which would cut or undo something of its own.
+    const TPopupMenu* const menu = SynthPanel->GetPopupMenu();
+    if (HandleKey(key, shift) || (menu && menu->FindItem(ShortCut(key, shift)))) key = 0;
 }
 
 // Shift at the scrub keys steps, Ctrl and the space bar pause. Any other key with one of them isn't ours.

@@ -62,6 +62,14 @@ TEST_F(TPlainHost, TheShortcutsPrintedInTheMenusWork) {
     EXPECT_EQ(Host.LastError, "");
 }
 
+TEST_F(TPlainHost, TheHostGetsNoKeyOfAGreyedCommand) {
+    TypeKey('Z', VK_CONTROL);
+    TypeKey('E', VK_CONTROL);
+    TypeKey(VK_RIGHT);
+    TypeKey(VK_F2, VK_MENU);
+    for (const int key : {int('Z'), int('E'), VK_RIGHT, VK_F2}) EXPECT_FALSE(HostGot(key)) << key;
+}
+
 TEST_F(TPlainHost, AKeyWithAModifierIsNoPlainLetter) {
     Picture();
     TypeKey('I', VK_CONTROL);  // not the letter that opens the equaliser
