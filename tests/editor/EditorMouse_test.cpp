@@ -139,7 +139,7 @@ TEST_F(EditorMouse, RegionsMoveToWhereTheySnap) {
 TEST_F(EditorMouse, DragsEndsMarkersAndTheLoop) {
     Sample->SetLoop(240000, 287999);
     Sample->AddRegion("M", 432000, MarkerEnd);
-    Editor.SetSelection(Editor.View->SamplesToTime(48000), Editor.View->SamplesToTime(72000));
+    Editor.SetSelection(Editor.View->SamplesToTime(48000.3), Editor.View->SamplesToTime(71999.8));  // as the mouse does
     Editor.Repaint();
     Pump();
     MoveTo(HandleOf(0));
