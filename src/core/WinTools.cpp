@@ -216,7 +216,11 @@ size_t TIStreamToStream::Read(void* buffer, size_t count) {
 
 size_t TIStreamToStream::Write(const void* buffer, size_t count) {
     ULONG done = 0;
-    Source->Write(buffer, ULONG(std::min<size_t>(count, 1u << 30)), &done);
+    const HRESULT result = Source->Write(buffer, ULONG(std::min<size_t>(count, 1u << 30)), &done);
+    if (FAILED(result) && done == 0) {
+        const bool isSystemCode = HRESULT_FACILITY(result) == FACILITY_STORAGE;  // so a full disk is named as one
+        throw EStreamError(EOSError(uint32_t(isSystemCode ? HRESULT_CODE(result) : result)).Message());
+    }
     return done;
 }
 

@@ -72,6 +72,9 @@ private:
     String DragFileName;  // of the drag under way
 };
 
+// Runs what writes a file. False: it has failed, and the user knows why.
+bool TryWriting(const String& failure, const std::function<void()>& write);
+
 // ---- For all file dialogs of the editor
 
 // Runs the dialog with favourite folders, which are kept under that name. False also when the editor has gone.

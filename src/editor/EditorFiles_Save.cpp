@@ -37,23 +37,6 @@ int FileKindOf(const String& fileName, int filterIndex) {
     return SameText(extension, L".wav") ? std::min<int>(filterIndex, fkCompressedWAV) : filterIndex;
 }
 
-// Runs what writes a file. False: it has failed, and the user knows.
-template <class Write>
-bool TryWriting(const String& failure, Write write) {
-    String reason;
-    try {
-        const TWaitCursor wait;
-        write();
-        return true;
-    } catch (const Exception& e) {
-        reason = e.Message();
-    } catch (const std::bad_alloc&) {
-        reason = L"There is not enough memory.";
-    }
-    HintMessageBox(failure + L"|" + reason, MB_ICONERROR);
-    return false;
-}
-
 void CheckWritten(int result, const String& fileName) {
     if (result) throw Exception(fileName + L" can't be written.");
 }
@@ -67,6 +50,21 @@ void NameProgress(const String& fileName) {
 }
 
 }  // namespace
+
+bool TryWriting(const String& failure, const std::function<void()>& write) {
+    String reason;
+    try {
+        const TWaitCursor wait;
+        write();
+        return true;
+    } catch (const Exception& e) {
+        reason = e.Message();
+    } catch (const std::bad_alloc&) {
+        reason = L"There is not enough memory.";
+    }
+    HintMessageBox(failure + L"|" + reason, MB_ICONERROR);
+    return false;
+}
 
 // A dialog that proposes the sample's own name with another extension, and remembers the folder.
 bool TEditorFiles::AskSaveName(TFavOpenDialog& dialog, const wchar_t* extension, bool unique) {

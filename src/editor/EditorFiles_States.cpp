@@ -73,11 +73,12 @@ void TEditorFiles::StateFileDialog(bool save) {
 void TEditorFiles::SaveState(TFavOpenDialog& dialog) {
     dialog.Options = {ofOverwritePrompt, ofNoReadOnlyReturn};
     if (!RunFavoriteDialog(Editor, dialog, Favorites) || !Editor.Envelope) return;
-    const bool saved = Editor.Envelope->StreamFile(dialog.FileName, true);
-    if (saved)
-        Editor.SetStatusText(L"Saved.");
-    else
-        HintMessageBox(L"Failed saving.|" + dialog.FileName + L" can't be written.", MB_ICONERROR);
+    const auto write = [&] {
+        TMemoryStream state;
+        Editor.Envelope->StreamData(state, true);
+        state.SaveToFile(dialog.FileName);
+    };
+    if (TryWriting(L"Failed saving.", write)) Editor.SetStatusText(L"Saved.");
     RememberFolder(dialog.FileName);
 }
 

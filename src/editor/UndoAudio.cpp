@@ -28,21 +28,16 @@ TUndoAudio::TUndoAudio(TWAVSample& sample, int first, int count, int replaced, i
     Store(sample, fileName);
 }
 
-TUndoAudio::~TUndoAudio() {
-    if (!FileName.empty()) DeleteFileW(FileName.c_str());
-}
-
 void TUndoAudio::Store(TWAVSample& sample, const String& fileName) {
     if (Count == 0) return;
     try {
-        TFileStream file(fileName, fmCreate);
-        FileName = fileName;
-        DataStart = SaveWAVToStream(sample, file, First, First + Count - 1, wwNoMetadata, wmStored);
-        if (file.GetSize() >= DataStart + Size()) return;
+        ForceFolders(ExtractFilePath(fileName));
+        File = std::make_unique<TFileStream>(fileName, fmTemporary);
+        DataStart = SaveWAVToStream(sample, *File, First, First + Count - 1, wwNoMetadata, wmStored);
+        if (File->GetSize() >= DataStart + Size()) return;
     } catch (const std::exception&) {  // no folder, no room
     }
-    if (!FileName.empty()) DeleteFileW(FileName.c_str());
-    FileName.clear();
+    File.reset();
     ULARGE_INTEGER room;
     DiskIsFull = GetDiskFreeSpaceExW(ExtractFilePath(fileName).c_str(), &room, nullptr, nullptr) &&
                  int64_t(room.QuadPart) <= Size() + 4096;
@@ -102,14 +97,13 @@ std::unique_ptr<TUndoAudio> TUndoAudio::Opposite(TWAVSample& sample, const Strin
 TFrameBuffer TUndoAudio::Prepare(TWAVSample& sample) const {
     TFrameBuffer frames;
     if (!frames.Resize(size_t(Size()))) throw EOutOfMemory();
-    if (FileName.empty()) {
+    if (!File) {
         if (Count > 0) std::memcpy(frames.Get(), Whole ? Whole->FramePtr(0) : Frames.Get(), size_t(Size()));
     } else {
-        TFileStream file(FileName, fmOpenRead | fmShareDenyWrite);
-        file.SetPosition(DataStart);
+        File->SetPosition(DataStart);
         constexpr int64_t block = 1 << 20;  // reading all at once takes many times as long
         for (int64_t at = 0; at < Size(); at += block)
-            file.ReadBuffer(frames.Get() + at, size_t(std::min(block, Size() - at)));
+            File->ReadBuffer(frames.Get() + at, size_t(std::min(block, Size() - at)));
     }
     if (Replaced == Everything) return frames;
     const int64_t newSize = (int64_t(SampleLength) - Replaced + Count) * BytesPerFrame;

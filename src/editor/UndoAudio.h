@@ -1,7 +1,8 @@
 #pragma once
 // The frames that a change took away from a sample or brought to it, where they stood, and how many stand there now.
 //
-// They lie in a file of the temporary folder, which goes with the object, or in memory where that can't be written.
+// They lie in a file of the temporary folder, which goes with the object and by a crash too, or in memory where that
+// can't be written.
 #include <memory>
 
 #include "sample/WAV.h"
@@ -18,7 +19,6 @@ public:
                                                   const String& fileName);
     TUndoAudio(const TUndoAudio&) = delete;
     TUndoAudio& operator=(const TUndoAudio&) = delete;
-    ~TUndoAudio();
 
     // The frames of the sample that would be lost.
     std::unique_ptr<TUndoAudio> Opposite(TWAVSample& sample, const String& fileName) const;
@@ -37,7 +37,7 @@ private:
 
     const int Channels, Format, BytesPerFrame;
     const int First, Count, Replaced, SampleLength;
-    String FileName;  // empty: the frames are in memory
+    std::unique_ptr<TFileStream> File;  // null: the frames are in memory
     bool DiskIsFull = false;
     int64_t DataStart = 0;
     TFrameBuffer Frames;

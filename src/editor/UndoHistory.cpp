@@ -11,7 +11,6 @@ constexpr int64_t LargeSample = 16 * 1024 * 1024;  // bytes, for users who don't
 constexpr int DefaultDepth = 20;
 
 TUndoHistory::TUndoHistory(TMEnvEditor& editor) : TempFolder(GetTempFolder() + L"Corvane\\"), Editor(editor) {
-    ForceFolders(TempFolder);
     SetUndoDepth(DefaultDepth);
 }
 
@@ -70,6 +69,7 @@ bool TUndoHistory::IsUnwanted() const {
 
 void TUndoHistory::SaveUndo(const String& name, int flags) {
     SaveStep(name, flags, false);
+    if (flags & ufAudio) TellFullDisk();
 }
 
 void TUndoHistory::SaveStep(const String& name, int flags, bool open) {
@@ -118,7 +118,11 @@ void TUndoHistory::Edit(const String& name, int undoFlags, TMEUpdate editFlags, 
     if (step != UndoItemAt(0)) return;  // the change has cleared the history
     Steps.back()->Close();
     KeepBounds();
-    if (Steps.back()->MetFullDisk())
+    TellFullDisk();
+}
+
+void TUndoHistory::TellFullDisk() const {
+    if (!Steps.empty() && Steps.back()->MetFullDisk())
         Editor.SetStatusText(L"The disk is full. This change is kept in memory to be undone.");
 }
 

@@ -63,6 +63,7 @@ private:
     void Store(const String& name, int flags, bool open);
     void StoreView(const String& name);
     void KeepBounds();
+    void TellFullDisk() const;
     void TakeBack(const TUndoItem* step);
 
     TMEnvEditor& Editor;

@@ -179,7 +179,7 @@ static bool RebuildFile(const String& fileName, const AnsiString& tag) try {
     return false;
 }
 
-bool TID3v2::SaveToFile(const String& fileName) const {
+AnsiString TID3v2::ToBytes() const {
     const auto withLanguage = [](const AnsiString& text) {
         return text.empty() ? text : AnsiString("eng\0", 4) + text;
     };
@@ -206,5 +206,9 @@ bool TID3v2::SaveToFile(const String& fileName) const {
     }
     AnsiString header("ID3\3\0\0", 6);
     for (const int shift : {21, 14, 7, 0}) header += char(body.size() >> shift & 0x7F);
-    return RebuildFile(fileName, header + body);
+    return header + body;
+}
+
+bool TID3v2::SaveToFile(const String& fileName) const {
+    return RebuildFile(fileName, ToBytes());
 }

@@ -12,6 +12,7 @@ public:
     bool ReadFromFile(const String& fileName);  // False when there aren't even ten bytes; never raises
     void ReadFromBytes(std::span<const uint8_t> file);
 
+    AnsiString ToBytes() const;  // as it stands in a file
     // Puts the tag in place of the file's old one. On False the file is as it was.
     bool SaveToFile(const String& fileName) const;
 

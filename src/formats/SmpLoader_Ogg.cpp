@@ -68,19 +68,22 @@ TLoadResult LoadOggFile(const String& fileName, TWAVSample& sample) {
 // Encodes into a file that nobody else sees yet.
 static bool Encode(TWAVSample& sample, const String& fileName, const PellwickSettings& settings) {
     constexpr int BlockFrames = 16384;
-    void* encoder;
-    if (pellwick.SaveInit(fileName.c_str(), &settings, &encoder) != 0) return false;
+    void* encoder = nullptr;
+    int result = pellwick.SaveInit(fileName.c_str(), &settings, &encoder);
     std::vector<float> block(size_t(BlockFrames) * sample.Channels);
     TWAVMapView view;
-    int result = 0;
     for (int first = 0; !result && first < sample.Length; first += BlockFrames) {
         const int count = std::min(BlockFrames, sample.Length - first);
         const bool isRead = view.ReadFrames(sample, block.data(), first, first + count - 1, sample.Channels, sfFloat32);
         result = isRead ? pellwick.SaveEncode(encoder, block.data(), count) : OggSaveFailed;
         ReportProgress(&sample, first + count, sample.Length);
     }
-    if (const int finished = pellwick.SaveFinish(encoder); !result) result = finished;
-    if (result == PellwickWriteFailed) throw EStreamError(EOSError(ERROR_DISK_FULL).Message());
+    if (encoder) {
+        const int finished = pellwick.SaveFinish(encoder);
+        if (!result) result = finished;
+    }
+    if (result == PellwickWriteFailed)
+        throw EStreamError(L"The file can't be written. " + EOSError(ERROR_DISK_FULL).Message());
     return !result;
 }
 
@@ -103,6 +106,7 @@ int SaveOggFileEx(TWAVSample& sample, const String& fileName, int bitDepth, floa
     try {
         const TOutsideCall call;
         TFileReplacement file(fileName);
+        TFileStream(file.Temporary(), fmCreate, fileName);  // the library doesn't say why there can't be a file
         if (!Encode(sample, file.Temporary(), settings)) return OggSaveFailed;
         file.Commit();
         return 0;

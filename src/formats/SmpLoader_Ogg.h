@@ -12,8 +12,8 @@ constexpr int OggSaveFailed = 5;
 constexpr int ocVorbis = 0, ocFLAC = 1;
 
 // The extensions ".ogg" and ".flac" decide over Codec. BitDepth is for FLAC: 16, 24 or 0. Quality is 0 to -1 for Vorbis
-// and the compression level as a fraction for FLAC. 0 or OggSaveFailed; a full disk
-// raises. After a failure an older file is still there.
+// and the compression level as a fraction for FLAC. 0 or OggSaveFailed; a file that
+// can't be written raises. After a failure an older one is still there.
 int SaveOggFileEx(TWAVSample& sample, const String& fileName, int bitDepth, float quality, int codec);
 int SaveOggFile(TWAVSample& sample, const String& fileName, float quality);                  // Vorbis
 int SaveOggFileAs(TWAVSample& sample, const String& fileName, int bitDepth, float quality);  // FLAC

@@ -110,16 +110,15 @@ int SaveMP3File(const TWAVSample& sample, const String& fileName, int bitrate, T
 int SaveMP3FileVBR(const TWAVSample& sample, const String& fileName, int minBitrate, int maxBitrate, TID3v2* tag) {
     if (sample.Channels > 2) return smTooManyChannels;
     if (!BindLAMELibrary()) return smNoEncoder;
-    {
-        const TOutsideCall call;
-        TEncoder encoder(sample, minBitrate, maxBitrate);
-        if (!encoder.Ready()) return smNoEncoder;
-        TSafeFileStream file(fileName);
-        if (!encoder.Encode(file)) return smNoEncoder;
-        file.Commit();
-    }
     TID3v2 own;
     if (!tag) FillTag(own, sample);
-    (tag ? tag : &own)->SaveToFile(fileName);  // the file is complete without it
+    const AnsiString head = (tag ? tag : &own)->ToBytes();
+    const TOutsideCall call;
+    TEncoder encoder(sample, minBitrate, maxBitrate);
+    if (!encoder.Ready()) return smNoEncoder;
+    TSafeFileStream file(fileName);
+    file.WriteBuffer(head.data(), head.size());
+    if (!encoder.Encode(file)) return smNoEncoder;
+    file.Commit();
     return smOk;
 }

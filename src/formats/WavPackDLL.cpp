@@ -116,9 +116,13 @@ void TWavpackDecoder::FreeWrapper() {
 
 int TWavpackEncoder::WriteBlock(void* encoder, void* data, int32_t count) {
     auto& self = *static_cast<TWavpackEncoder*>(encoder);
-    const int written = Guarded([&] { return self.Output.WriteBuffer(data, size_t(count)), 1; }, 0);
-    if (!written) self.WriteFailed = true;
-    return written;
+    try {
+        self.Output.WriteBuffer(data, size_t(count));
+        return 1;
+    } catch (...) {
+        self.WriteError = std::current_exception();
+        return 0;
+    }
 }
 
 TWavpackEncoder::TWavpackEncoder(TStream& stream) : Output(stream) {
@@ -131,7 +135,8 @@ TWavpackEncoder::~TWavpackEncoder() {
 }
 
 void TWavpackEncoder::Check(int succeeded) const {
-    if (!succeeded || WriteFailed) throw EWavpackException(AnsiToString(WAVPACK(GetErrorMessage)(Context)));
+    if (WriteError) std::rethrow_exception(WriteError);
+    if (!succeeded) throw EWavpackException(AnsiToString(WAVPACK(GetErrorMessage)(Context)));
 }
 
 void TWavpackEncoder::Init(uint32_t totalFrames) {

@@ -1,8 +1,9 @@
 #pragma once
-// The WavPack library, WavpackDLL_x64.dll, as two classes. Every failure raises an EWavpackException with a text for
-// the user.
+// The WavPack library, WavpackDLL_x64.dll, as two classes. Its failures raise an EWavpackException with a text for
+// the user; what the encoder's stream raises goes on as it is.
 #include <wavpack/wavpack.h>
 
+#include <exception>
 #include <span>
 
 #include "vcl/Classes.h"
@@ -56,6 +57,6 @@ private:
     void Check(int succeeded) const;
 
     TStream& Output;
-    bool WriteFailed = false;  // the library doesn't tell when it happens to a block without audio
+    std::exception_ptr WriteError;  // what the stream raised: the library has one text for all, and not always that
     WavpackContext* Context;
 };

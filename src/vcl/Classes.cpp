@@ -110,10 +110,16 @@ static HANDLE OpenFileFor(const String& fileName, uint16_t mode) {
                                                       : 0;
     if (creates)
         return CreateFileW(fileName.c_str(), GENERIC_READ | GENERIC_WRITE, share, nullptr, CREATE_ALWAYS,
-                           FILE_ATTRIBUTE_NORMAL, nullptr);
+                           mode & (fmTemporary ^ fmCreate) ? FILE_FLAG_DELETE_ON_CLOSE : FILE_ATTRIBUTE_NORMAL,
+                           nullptr);
     static constexpr DWORD access[] = {GENERIC_READ, GENERIC_WRITE, GENERIC_READ | GENERIC_WRITE};
     return CreateFileW(fileName.c_str(), access[std::min(mode & 3, 2)], share, nullptr, OPEN_EXISTING,
                        FILE_ATTRIBUTE_NORMAL, nullptr);
+}
+
+// Call it at once: it names what the system says now.
+[[noreturn]] static void RaiseWriteError() {
+    throw EStreamError(L"The file can't be written. " + EOSError(GetLastError()).Message());
 }
 
 TFileStream::TFileStream(const String& fileName, uint16_t mode, const String& shownName)
@@ -143,8 +149,7 @@ size_t TFileStream::Read(void* buffer, size_t count) {
 
 size_t TFileStream::Write(const void* buffer, size_t count) {
     DWORD done = 0;
-    if (!WriteFile(FHandle, buffer, DWORD(std::min<size_t>(count, 1u << 30)), &done, nullptr))
-        throw EStreamError(L"The file can't be written. " + EOSError(GetLastError()).Message());
+    if (!WriteFile(FHandle, buffer, DWORD(std::min<size_t>(count, 1u << 30)), &done, nullptr)) RaiseWriteError();
     return done;
 }
 
@@ -163,7 +168,7 @@ int64_t TFileStream::GetSize() {
 
 void TFileStream::SetSize(int64_t size) {
     Seek(size, TSeekOrigin::Beginning);
-    if (!SetEndOfFile(FHandle)) throw EStreamError(L"Stream write error");
+    if (!SetEndOfFile(FHandle)) RaiseWriteError();
 }
 
 // ---- TFileReplacement
@@ -182,8 +187,10 @@ TFileReplacement::~TFileReplacement() {
 }
 
 void TFileReplacement::Commit() {
-    if (!FlushFileBuffers(TFileStream(FTemporary, fmOpenReadWrite | fmShareDenyNone).Handle()))
-        throw EStreamError(L"Stream write error");
+    {
+        const TFileStream file(FTemporary, fmOpenReadWrite | fmShareDenyNone);
+        if (!FlushFileBuffers(file.Handle())) RaiseWriteError();
+    }
     if (!MoveFileExW(FTemporary.c_str(), Target.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH))
         throw EStreamError(L"Cannot create file \"" + Target + L"\". " + EOSError(GetLastError()).Message());
     FTemporary.clear();

@@ -70,7 +70,7 @@ TEST(ComStreams, RaiseWhenTheHostGivesTooLittle) {
         ULONG STDMETHODCALLTYPE AddRef() override { return 1; }
         ULONG STDMETHODCALLTYPE Release() override { return 1; }
         HRESULT STDMETHODCALLTYPE Read(void*, ULONG, ULONG*) override { return E_FAIL; }
-        HRESULT STDMETHODCALLTYPE Write(const void*, ULONG, ULONG*) override { return E_FAIL; }
+        HRESULT STDMETHODCALLTYPE Write(const void*, ULONG, ULONG*) override { return STG_E_MEDIUMFULL; }
         HRESULT STDMETHODCALLTYPE Seek(LARGE_INTEGER, DWORD, ULARGE_INTEGER*) override { return E_FAIL; }
         HRESULT STDMETHODCALLTYPE SetSize(ULARGE_INTEGER) override { return E_FAIL; }
         HRESULT STDMETHODCALLTYPE CopyTo(IStream*, ULARGE_INTEGER, ULARGE_INTEGER*, ULARGE_INTEGER*) override {
@@ -84,8 +84,13 @@ TEST(ComStreams, RaiseWhenTheHostGivesTooLittle) {
         HRESULT STDMETHODCALLTYPE Clone(IStream**) override { return E_FAIL; }
     } failing;
     TIStreamToStream broken(&failing);
-    EXPECT_THROW(broken.WriteValue(1), EStreamError);
     EXPECT_THROW(broken.ReadValue<int>(), EStreamError);
+    try {
+        broken.WriteValue(1);
+        ADD_FAILURE();
+    } catch (const EStreamError& e) {
+        EXPECT_EQ(e.Message(), EOSError(ERROR_DISK_FULL).Message());
+    }
 }
 
 TEST(Clipboard, NumbersAreReadAsTyped) {

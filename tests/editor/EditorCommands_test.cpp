@@ -11,6 +11,7 @@
 #include "editor/EditorParts.h"
 #include "EditorWindow.h"
 #include "formats/WAVFiles.h"
+#include "support/DiskFaults.h"
 #include "support/GuardedBytes.h"
 #include "vcl/Clipbrd.h"
 
@@ -67,12 +68,18 @@ std::unique_ptr<TWAVSample> MakeMusic(int channels, int format, int length, int 
 
 struct EditorCommands : TEditorWindowTest {
     const TOwned<TMenuItem> Item{Create<TMenuItem>(nullptr)};
+    String Status;
 
-    EditorCommands() { Show(MakeMusic(2, sfFloat32, 20000, 1)); }
+    EditorCommands() {
+        Show(MakeMusic(2, sfFloat32, 20000, 1));
+        Editor.OnShowHint = Bind<&EditorCommands::ShowHint>(this);
+    }
     ~EditorCommands() override {
+        Editor.OnShowHint = {};
         Editor.SetSample(nullptr);
         ThreadProgress() = {};
     }
+    void ShowHint(TObject*, const String& text) { Status = text; }
 
     void Show(std::unique_ptr<TWAVSample> sample) {
         Editor.SetSample(nullptr);
@@ -135,7 +142,7 @@ TEST_F(EditorCommands, AnySeriesOfCommandsCanBeUndoneCompletely) {
         SCOPED_TRACE(round);
         Show(MakeMusic(1 + round % 2, round / 2 % 2, 15000, round));
         Editor.SetCrossfadeEditing(round / 4 % 2);
-        Editor.Undo->TempFolder = round % 8 == 7 ? L"Z:\\no such folder\\" : folder;
+        Editor.Undo->TempFolder = round % 8 == 7 ? L"Z:\\dev\\null\\" : folder;
         CopyToClipboard(*MakeMusic(2 - round / 4 % 2, sfInt16, 3000, 99), 0, 2999);
         DrawLane(1, {{0, 0.5f}, {0.4, 1.0f}, {1, 0.2f}});
         const TSnapshot original(Editor);
@@ -192,14 +199,31 @@ TEST_F(EditorCommands, ACommandThatRunsOutOfMemoryChangesNothing) {
     EXPECT_GT(failures, 50);
 }
 
-TEST_F(EditorCommands, ADamagedUndoFileLosesNothing) {
+TEST_F(EditorCommands, AFullDiskIsToldAndCostsNoStep) {
+    const TSnapshot original(Editor);
+    {
+        const TFullDisk disk(1000);
+        Tool(1);
+        Tool(8);
+        EXPECT_EQ(Status.find(L"The disk is full."), 0u);
+        Editor.Undo->RestoreUndo(2);
+        EXPECT_TRUE(TSnapshot(Editor) == original);
+        Editor.Undo->RestoreUndo(0);
+    }
+    Editor.Undo->RestoreUndo(2);
+    EXPECT_TRUE(TSnapshot(Editor) == original) << "with room again";
+}
+
+TEST_F(EditorCommands, AnUndoFileThatCantBeReadLosesNothing) {
     namespace fs = std::filesystem;
     Editor.Undo->TempFolder = GetTempFolder() + L"Undo test\\";
     fs::create_directory(Editor.Undo->TempFolder);
     Tool(1);
     const TSnapshot changed(Editor);
-    for (const auto& file : fs::directory_iterator(Editor.Undo->TempFolder)) fs::resize_file(file.path(), 10000);
-    EXPECT_THROW(Editor.Undo->Undo(), std::exception);
+    {
+        const TBrokenDisk broken;
+        EXPECT_THROW(Editor.Undo->Undo(), std::exception);
+    }
     EXPECT_TRUE(TSnapshot(Editor) == changed);
     EXPECT_EQ(Editor.Undo->UndoPos(), 0);
     EXPECT_EQ(Editor.EditDepth(), 0);
@@ -451,16 +475,10 @@ TEST_F(EditorCommands, ASpectralMixNeedsACurveAndLeavesNothingOpen) {
 }
 
 TEST_F(EditorCommands, ToolsTellWhatTheyDid) {
-    String status;
-    struct TListener {
-        String* Text;
-        void Hint(TObject*, const String& text) { *Text = text; }
-    } listener{&status};
-    Editor.OnShowHint = Bind<&TListener::Hint>(&listener);
     Show(std::make_unique<TWAVSample>(1, sfFloat32, 31 * 44100, true));
     Sample->SetSample(5, 0, 0.25f);
     Tool(15);
-    EXPECT_EQ(status, L"Gain: 0.0dB  1.00") << "long samples are only normalised";
+    EXPECT_EQ(Status, L"Gain: 0.0dB  1.00") << "long samples are only normalised";
     EXPECT_EQ(Sample->GetSample(5, 0), 1);
 
     Editor.Commands->GetNoiseThresMenuClick(nullptr);
@@ -468,5 +486,4 @@ TEST_F(EditorCommands, ToolsTellWhatTheyDid) {
     Select(100, 200);
     Editor.Commands->GetNoiseThresMenuClick(nullptr);
     EXPECT_EQ(Editor.NoiseLevel, 0x1p-24f);
-    Editor.OnShowHint = {};
 }

@@ -13,6 +13,7 @@
 #include "editor/ExportOptions.h"
 #include "formats/SmpLoader.h"
 #include "graphics/DIB.h"
+#include "support/DiskFaults.h"
 #include "support/ModalScript.h"
 
 namespace {
@@ -189,6 +190,23 @@ TEST_F(EditorFiles, ADamagedFileChangesNothing) {
     EXPECT_EQ(map->Count(), 3);
     Editor.Undo->Undo();
     EXPECT_EQ(map->Count(), 4);
+}
+
+TEST_F(EditorFiles, ACurveThatDoesNotFitOnTheDiskLeavesTheOldFile) {
+    const auto map = CreateEnvelope<TMMap>();
+    map->StreamFile(In(L"map.znv"), true);
+    const auto size = std::filesystem::file_size(Folder / "map.znv");
+    map->InsertPoint(0.25, 0.75f, 0);
+    Editor.SetEnvelope(map.get());
+    EditorFolder(Editor.EditMode) = Folder.wstring();
+    {
+        const TFullDisk disk(20);
+        const TTyper typer({Name(L"map.znv"), Press('Y')});
+        Editor.Files->StateFileDialog(true);
+    }
+    ASSERT_EQ(Messages.size(), 1u);
+    EXPECT_NE(Messages[0].find(EOSError(ERROR_DISK_FULL).Message()), String::npos);
+    EXPECT_EQ(std::filesystem::file_size(Folder / "map.znv"), size);
 }
 
 TEST_F(EditorFiles, StatesArePastedIntoCurvesOfTheirKind) {

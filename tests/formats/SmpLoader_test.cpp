@@ -15,6 +15,7 @@
 #include "formats/SmpLoader_WavPack.h"
 #include "formats/Units.h"
 #include "formats/WAVFiles.h"
+#include "support/DiskFaults.h"
 #include "support/SharedFolder.h"
 
 // Two different tones, on 24-bit steps.
@@ -249,6 +250,45 @@ TEST(SampleFiles, AFailedSaveIsReportedAndLeavesTheOldFile) {
         EXPECT_EQ(ReadFileBytes(name), (std::vector<uint8_t>{'o', 'l', 'd'}));
         std::filesystem::remove(name);
         EXPECT_TRUE(SaveFails(sample, L"no such folder\\new" + extension));
+    }
+    TStringList left;
+    const String temporary[] = {L".TMP"};
+    EXPECT_FALSE(FindFiles(L".\\", temporary, left, 0));
+}
+
+TEST(SampleFiles, AFullDiskIsNamedAndLeavesTheOldFile) {
+    TWAVSample sample(2, sfFloat32, 60000, true);
+    for (int i = 0; i < sample.Length; ++i) sample.SetSample(i, i & 1, float(i * 7919 % 10007) / 10007 - 0.5f);
+    const struct {
+        const wchar_t* Name;
+        std::function<int(TWAVSample&, const String&)> Save;
+    } cases[] = {
+        {L"full.wav", [](auto& s, auto& name) { return SaveWAVFile(s, name), 0; }},
+        {L"full24.wav", [](auto& s, auto& name) { return SaveWAVFile(s, name, wm24Bit), 0; }},
+        {L"full.wv", [](auto& s, auto& name) { return SaveWavPackFile(s, name, 0), 0; }},
+        {L"full.mp3", [](auto& s, auto& name) { return SaveMP3File(s, name, 128, nullptr); }},
+        {L"full.ogg", [](auto& s, auto& name) { return SaveOggFile(s, name, -0.5f); }},
+        {L"full.flac", [](auto& s, auto& name) { return SaveOggFileAs(s, name, 24, 0.5f); }},
+    };
+    const std::vector<uint8_t> old = {'o', 'l', 'd'};
+    const String reason = EOSError(ERROR_DISK_FULL).Message();
+    for (const auto& [name, save] : cases) {
+        SCOPED_TRACE(StringToUtf8(name));
+        WriteFile(name, old);
+        for (const int room : {0, 100, 9000}) {
+            String message;
+            try {
+                const TFullDisk disk(room);
+                save(sample, name);
+            } catch (const Exception& e) {
+                message = e.Message();
+            }
+            EXPECT_NE(message.find(reason), String::npos) << StringToUtf8(message);
+            EXPECT_EQ(ReadFileBytes(name), old);
+        }
+        EXPECT_EQ(save(sample, name), 0) << "with room again";
+        EXPECT_GT(GetFileSizeOf(name), 9000);
+        DeleteFileIfThere(name);
     }
     TStringList left;
     const String temporary[] = {L".TMP"};

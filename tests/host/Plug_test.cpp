@@ -293,6 +293,19 @@ static void Record(TPlugHost& host, const TFrames& sound) {
     host.Plug().HandleHostMessage(hmCommand, hcStop, 1);  // unless the silence has ended it already
 }
 
+TEST(Plug, ABrokenValueInTheInputDoesNotCostTheRecording) {
+    const auto host = MakeHost();
+    TFrames sound = Noise(2 * 44100, 6);
+    sound[60000] = std::numeric_limits<float>::quiet_NaN();
+    sound[60001] = std::numeric_limits<float>::infinity();
+    Record(*host, sound);
+    TWAVSample recorded;
+    ASSERT_EQ(LoadWAVFromMemory(recorded, StateOf(*host).Impulse), lrOk);
+    EXPECT_GT(recorded.Length, 44100);
+    EXPECT_NE(recorded.GetSample(40000, 0), 0);
+    EXPECT_EQ(host->LastError, "");
+}
+
 TEST(Plug, AClickSentWhileRecordingYieldsTheRoomAtItsLevel) {
     for (const int rate : {44100, 96000, 192000}) {
         const auto host = MakeHost(rate);
