@@ -390,7 +390,7 @@ void TTestPlug::EndImpulseEdit(uint16_t flags) {
     if (--EditDepth > 0) return;
     flags = std::exchange(EditedParts, uint16_t(0));
     const bool isNewSound = flags & (efWaveform | efFormat | efRegions);
-    if (flags & efWaveform) Snapshot.reset();
+    if (flags & (efWaveform | efFormat)) Snapshot.reset();  // the rate counts too
     if (isNewSound && !Loading) MissingFile.clear();
     StartPreview(Playing, true, false);  // follows the sample
     if (flags & (efWaveform | efFormat | efView | efRegions)) Window->UpdateInfo();
