@@ -3,18 +3,26 @@
 #include <cmath>
 #include <cstring>
 
-// The median of each column of 17 rows: the ninth value, once the nine largest have moved to the end.
+// The median of each column of 17 rows. The lowest and the highest of any ten values aren't the median, so both make
+// room for the next value; and so on with one less each time.
 static void Median17(const float* const* rows, int count, float* dest) {
     typedef float V __attribute__((vector_size(16)));
+    const auto order = [](V& a, V& b) {
+        const V low = a < b ? a : b, high = a < b ? b : a;
+        a = low, b = high;
+    };
     for (int i = 0; i < count; i += 4) {
-        V v[17];
-        for (int k = 0; k < 17; ++k) std::memcpy(&v[k], rows[k] + i, sizeof(V));
-        for (int last = 16; last >= 8; --last)
-            for (int k = 0; k < last; ++k) {
-                const V low = v[k] < v[k + 1] ? v[k] : v[k + 1], high = v[k] < v[k + 1] ? v[k + 1] : v[k];
-                v[k] = low, v[k + 1] = high;
-            }
-        std::memcpy(dest + i, &v[8], sizeof(V));
+        V v[10];
+        for (int k = 0; k < 10; ++k) std::memcpy(&v[k], rows[k] + i, sizeof(V));
+#pragma GCC unroll 8
+        for (int last = 9; last >= 2; --last) {
+#pragma GCC unroll 8
+            for (int k = 0; k < last - k; ++k) order(v[k], v[last - k]);
+#pragma GCC unroll 8
+            for (int k = 1; k <= last / 2; ++k) order(v[0], v[k]), order(v[last - k], v[last]);
+            if (last > 2) std::memcpy(&v[0], rows[19 - last] + i, sizeof(V));
+        }
+        std::memcpy(dest + i, &v[1], sizeof(V));
     }
 }
 
