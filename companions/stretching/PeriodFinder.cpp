@@ -1,10 +1,11 @@
 #include "stretching/PeriodFinder.h"
 
 #include <algorithm>
+#include <cmath>
 
-TPeriodFinder::TPeriodFinder(int order, double sampleRate, int longest)
+TPeriodFinder::TPeriodFinder(int order, double sampleRate, int longest, double highest)
     : Length(1 << order),
-      Shortest(int(sampleRate / 4500)),
+      Shortest(int(sampleRate / highest)),
       Longest(longest),
       FFT(order + 1),
       Signal(FFT.Size),
@@ -53,10 +54,12 @@ void TPeriodFinder::FindPeaks() {
     }
 }
 
-// Between the shifts: high notes have periods of a few frames, and none may fit as well as twice the period does.
+// Between the shifts, where it is like the crest of a cosine: high notes have periods of a few frames, and none may fit
+// as well as twice the period does.
 TPeriodFinder::TPeak TPeriodFinder::PeakAt(int shift) const {
-    const double a = Match[shift - 1], b = Match[shift], c = Match[shift + 1], bend = a - 2 * b + c;
-    if (!(bend < 0)) return {double(shift), float(b)};
-    const double part = 0.5 * (a - c) / bend;
-    return {shift + part, float(b - 0.25 * (a - c) * part)};
+    const double a = Match[shift - 1], b = Match[shift], c = Match[shift + 1],
+                 turn = std::acos(std::clamp((a + c) / (2 * b), -1.0, 1.0));
+    if (!(turn > 1e-6 && turn < 3.1)) return {double(shift), float(b)};
+    const double part = std::atan((c - a) / (2 * b * std::sin(turn)));
+    return {shift + part / turn, float(b / std::cos(part))};
 }

@@ -8,8 +8,8 @@
 
 class TPeriodFinder {
 public:
-    // Compares within 2^order frames; periods have at most Longest.
-    TPeriodFinder(int order, double sampleRate, int longest);
+    // Compares within 2^order frames; periods have at most Longest. Highest: the highest pitch, in Hz.
+    TPeriodFinder(int order, double sampleRate, int longest, double highest = 4500);
 
     // The period around a frame, 0 when no shift matches at least this well. 1 stands for a perfect match, whatever the
     // level does meanwhile.

@@ -8,11 +8,13 @@ TPhaseVocoder::TPhaseVocoder(int channels, int order)
       Window(MakeHann(FFT.Size)),
       Power(FFT.Bins()),
       Signal(FFT.Size),
+      Frames(FFT.Size + Hop()),
       LogPower(FFT.Size),
       Envelope(FFT.Size),
       Cepstrum(FFT.Bins()) {
     for (auto* spectra : {&Current, &Earlier, &Last})
         for (auto& spectrum : *spectra) spectrum.resize(FFT.Bins());
+    Reader.SetSpeed(1);
 }
 
 void TPhaseVocoder::Restart() {
@@ -21,11 +23,16 @@ void TPhaseVocoder::Restart() {
 }
 
 void TPhaseVocoder::AddFrame(const std::array<TTrack, 2>& input, int64_t center, std::array<TTrack, 2>& output,
-                             int64_t outCenter, bool attack) {
+                             int64_t outCenter, bool attack, TBend bend) {
+    const int half = FFT.Size / 2;
+    const bool silent = std::all_of(input.begin(), input.begin() + Channels,
+                                    [&](const TTrack& track) { return track.IsSilent(center - half, center + half); });
+    if (silent) return Restart();
     std::fill(Power.begin(), Power.end(), 0.0f);
     for (int c = 0; c < Channels; ++c) {
-        Analyse(input[c], center, Current[c]);
-        if (!TakesOver) Analyse(input[c], center - Hop(), Earlier[c]);
+        Reader.ReadBent(input[c], center, -half - Hop(), half, bend.Before, bend.After, Frames.data());
+        Analyse(&Frames[Hop()], Current[c]);
+        if (!TakesOver) Analyse(Frames.data(), Earlier[c]);
         for (int b = 0; b < FFT.Bins(); ++b) Power[b] += std::norm(Current[c][b]);
     }
     TakesOver = false;
@@ -43,15 +50,16 @@ void TPhaseVocoder::AddFrame(const std::array<TTrack, 2>& input, int64_t center,
 void TPhaseVocoder::TakeOver(const std::array<TTrack, 2>& whole, int64_t center, const std::array<TTrack, 2>& output,
                              int64_t outCenter) {
     for (int c = 0; c < Channels; ++c) {
-        Analyse(whole[c], center - Hop(), Earlier[c]);
-        Analyse(output[c], outCenter - Hop(), Last[c]);
+        whole[c].Read(center - Hop() - FFT.Size / 2, FFT.Size, Frames.data());
+        Analyse(Frames.data(), Earlier[c]);
+        output[c].Read(outCenter - Hop() - FFT.Size / 2, FFT.Size, Frames.data());
+        Analyse(Frames.data(), Last[c]);
     }
     TakesOver = true;
 }
 
-void TPhaseVocoder::Analyse(const TTrack& input, int64_t center, std::vector<TBin>& spectrum) {
-    input.Read(center - FFT.Size / 2, FFT.Size, Signal.data());
-    for (int i = 0; i < FFT.Size; ++i) Signal[i] *= Window[i];
+void TPhaseVocoder::Analyse(const float* frames, std::vector<TBin>& spectrum) {
+    for (int i = 0; i < FFT.Size; ++i) Signal[i] = frames[i] * Window[i];
     FFT.Forward(Signal.data(), spectrum.data());
 }
 

@@ -9,10 +9,16 @@
 #include <vector>
 
 #include "stretching/RealFFT.h"
+#include "stretching/SincReader.h"
 #include "stretching/Track.h"
 
 class TPhaseVocoder {
 public:
+    // How much more than the input a frame glides, before and after its middle: see TSincReader::ReadBent.
+    struct TBend {
+        double Before = 0, After = 0;
+    };
+
     TPhaseVocoder(int channels, int order);
     void Restart();
 
@@ -20,7 +26,7 @@ public:
     // always one hop behind the last. While an attack passes, tones that weren't there before keep their own phase,
     // which keeps the attack sharp; one hop of the input must then be one hop of the output.
     void AddFrame(const std::array<TTrack, 2>& input, int64_t center, std::array<TTrack, 2>& output, int64_t outCenter,
-                  bool attack);
+                  bool attack, TBend bend);
 
     // Before AddFrame, for a frame whose tones another vocoder has sounded up to now: they go on as they are in the
     // output. Whole is the input that both share.
@@ -37,7 +43,7 @@ private:
     static constexpr int Overlap = 4;
     static constexpr float NewTone = 0.25f;  // how much weaker it was one hop ago
 
-    void Analyse(const TTrack& input, int64_t center, std::vector<TBin>& spectrum);
+    void Analyse(const float* frames, std::vector<TBin>& spectrum);
     void TurnTones(bool attack);
     void TurnBins(int first, int end, int peak, bool attack);
     float MakeUp(int first, int end, TBin turn) const;
@@ -47,7 +53,8 @@ private:
     TRealFFT FFT;
     const std::vector<float> Window;
     std::array<std::vector<TBin>, 2> Current, Earlier, Last;
-    std::vector<float> Power, Signal;
+    std::vector<float> Power, Signal, Frames;  // the last also holds the hop before a frame
+    TSincReader Reader;
     bool TakesOver = false;  // Earlier and Last are there already
 
     float FormantFactor = 1;

@@ -26,25 +26,35 @@ void TSincReader::SetSpeed(double speed) {
 void TSincReader::Read(const TTrack& track, double position, int count, float* dest) {
     if (FSpeed == 1 && position == std::floor(position)) return track.Read(int64_t(position), count, dest);
     const int64_t first = int64_t(std::floor(position)) - (HalfLength - 1);
-    const int length = 2 * HalfLength;
-    Frames.resize(size_t(count * FSpeed) + length + 2);
+    Frames.resize(size_t(count * FSpeed) + 2 * HalfLength + 2);
     track.Read(first, int(Frames.size()), Frames.data());
     const double start = position - std::floor(position);
-    for (int i = 0; i < count; ++i) {
-        const double at = start + i * FSpeed;
-        const int frame = int(at);
-        const float phase = float(at - frame) * Phases;
-        const int row = int(phase);
-        const float part = phase - float(row);
-        const float *source = &Frames[frame], *a = &Kernels[size_t(row) * length], *b = a + length;
-        typedef float V __attribute__((vector_size(16), aligned(4)));
-        V sumA = {}, sumB = {};
-        for (int k = 0; k < length; k += 4) {
-            const V x = *reinterpret_cast<const V*>(source + k);
-            sumA += x * *reinterpret_cast<const V*>(a + k);
-            sumB += x * *reinterpret_cast<const V*>(b + k);
-        }
-        const V sum = sumA + (sumB - sumA) * part;
-        dest[i] = sum[0] + sum[1] + sum[2] + sum[3];
+    for (int i = 0; i < count; ++i) dest[i] = At(start + i * FSpeed);
+}
+
+void TSincReader::ReadBent(const TTrack& track, int64_t center, int first, int end, double bendBefore, double bend,
+                           float* dest) {
+    const int reach = int(std::max(std::abs(bendBefore) * first * first, std::abs(bend) * end * end)) + 1;
+    const int before = reach - first;  // frames that are read before the center
+    if (bendBefore == 0 && bend == 0) return track.Read(center + first, end - first, dest);
+    Frames.resize(size_t(before + end + reach + 2 * HalfLength));
+    track.Read(center - before - (HalfLength - 1), int(Frames.size()), Frames.data());
+    for (int i = first; i < end; ++i) *dest++ = At(before + i + (i < 0 ? bendBefore : bend) * i * i);
+}
+
+inline float TSincReader::At(double position) const {
+    const int length = 2 * HalfLength, frame = int(position);
+    const float phase = float(position - frame) * Phases;
+    const int row = int(phase);
+    const float part = phase - float(row);
+    const float *source = &Frames[frame], *a = &Kernels[size_t(row) * length], *b = a + length;
+    typedef float V __attribute__((vector_size(16), aligned(4)));
+    V sumA = {}, sumB = {};
+    for (int k = 0; k < length; k += 4) {
+        const V x = *reinterpret_cast<const V*>(source + k);
+        sumA += x * *reinterpret_cast<const V*>(a + k);
+        sumB += x * *reinterpret_cast<const V*>(b + k);
     }
+    const V sum = sumA + (sumB - sumA) * part;
+    return sum[0] + sum[1] + sum[2] + sum[3];
 }

@@ -108,7 +108,7 @@ void TStretcher::Render(float* const* out) {
         const TPlace next = PlaceAfter(Last);
         bool attack = false;
         const int64_t center = NearAttacks(next.Input, attack);
-        Vocoder.AddFrame(IsShort() ? Splitter.Rest : Voice.Rest, center, Stretched, next.Stretched, attack);
+        Vocoder.AddFrame(IsShort() ? Splitter.Rest : Voice.Rest, center, Stretched, next.Stretched, attack, {});
         First = Before, Before = Last, Last = next;
         if (!IsShort()) AddVoice(First, Before);
     }
@@ -141,23 +141,24 @@ void TStretcher::SplitVoice() {
 
 void TStretcher::AddVoice(TPlace from, TPlace to) {
     const int hop = VoiceVocoder.Hop(), reach = VoiceVocoder.Size() / 2, steps = Vocoder.Hop() / hop;
-    const auto isSilent = [&](int64_t center) {
-        return std::all_of(Voice.Voice.begin(), Voice.Voice.begin() + Channels,
-                           [&](const TTrack& track) { return track.IsSilent(center - reach, center + reach); });
+    bool attack = false;
+    const auto centerAt = [&](int step) {
+        return NearAttacks(from.Input + (to.Input - from.Input) * step / steps, attack);
     };
     for (int step = 0; step < steps; ++step) {
         const int64_t stretched = from.Stretched + step * hop;
-        bool attack = false;
-        const int64_t center = NearAttacks(from.Input + (to.Input - from.Input) * step / steps, attack);
-        if (isSilent(center)) {
-            VoiceVocoder.Restart();
-            continue;
-        }
+        const int64_t before = centerAt(step - 1), after = centerAt(step + 1);
+        const int64_t center = centerAt(step);  // last, as Attack is this one's
         const bool begins = std::any_of(Splitter.Attacks.begin(), Splitter.Attacks.end(), [&](const TAttack& a) {
             return a.Frames[0].empty() && std::abs(a.Moment - center) < reach;
         });
         if (begins) VoiceVocoder.TakeOver(Splitter.Rest, center, Stretched, stretched);
-        VoiceVocoder.AddFrame(Voice.Voice, center, Stretched, stretched, attack);
+        // Where the input passes at another speed, its pitch must glide at that speed, too. Else overlapping frames,
+        // which are of one pitch only in their middles, would cancel out.
+        const double glide = Voice.GlideAt(center) / 2, most = 0.5 / VoiceVocoder.Size();
+        const auto bend = [&](int64_t passed) { return std::clamp(glide * (double(passed) / hop - 1), -most, most); };
+        VoiceVocoder.AddFrame(Voice.Voice, center, Stretched, stretched, attack,
+                              {bend(center - before), bend(after - center)});
     }
 }
 
@@ -165,6 +166,7 @@ void TStretcher::AddVoice(TPlace from, TPlace to) {
 // is a step in the stretched signal; up to AttackReach, or halfway to the next attack, the difference is made up for.
 // The start and the end of the sound count as attacks.
 int64_t TStretcher::NearAttacks(int64_t input, bool& attack) const {
+    attack = false;
     const auto& attacks = Splitter.Attacks;
     const auto after =
         std::partition_point(attacks.begin(), attacks.end(), [&](const TAttack& a) { return a.Moment <= input; });

@@ -1,6 +1,7 @@
 #include "stretching/VoiceSplitter.h"
 
 #include <cmath>
+#include <numbers>
 #include <utility>
 
 TVoiceSplitter::TVoiceSplitter(int channels, double sampleRate, int order)
@@ -8,7 +9,7 @@ TVoiceSplitter::TVoiceSplitter(int channels, double sampleRate, int order)
       Hop(int(sampleRate / 100)),
       Reach(1 << (order - 1)),
       SampleRate(sampleRate),
-      Finder(order, sampleRate, 2 * Reach / 5),
+      Finder(order, sampleRate, 2 * Reach / 5, 20000),
       Frames(Hop) {
     Restart();
 }
@@ -17,6 +18,7 @@ void TVoiceSplitter::Restart() {
     for (auto* part : {&Voice, &Rest})
         for (TTrack& track : *part) track.Restart(0);
     Starts.clear();
+    Past.Restart(0);
     Pitches.assign(1, 0.0f);
     NextMark = 0;
     IsVoice = false;
@@ -24,18 +26,25 @@ void TVoiceSplitter::Restart() {
 
 void TVoiceSplitter::Process(const std::array<TTrack, 2>& signal, int64_t end) {
     for (; NextMark * Hop + Reach <= end; ++NextMark) {
-        const double period = Finder.PeriodAt(signal, Channels, NextMark * Hop, 0.9f);
+        // While it glides, a sound matches itself less.
+        const float leastMatch = Pitches.back() > 0 ? 0.7f : 0.9f;
+        const double period = Finder.PeriodAt(signal, Channels, NextMark * Hop, leastMatch);
         Pitches.push_back(period > 0 ? float(12 * std::log2(SampleRate / period)) : 0.0f);
         if (int(Pitches.size()) < Ahead + 2) continue;
         const bool before = std::exchange(IsVoice, IsNextVoice());
-        if (IsVoice && !before && IsSmooth(1)) Starts.push_back(Rest[0].End() + Hop / 2);
+        if (IsVoice && !before) Starts.push_back(Rest[0].End() + Hop / 2);
         Share(signal, before, IsVoice);
         Pitches.erase(Pitches.begin());
+        Past.Append(&Pitches[0], 1);
     }
 }
 
+// A fast glide goes on like this, a step to the next note doesn't.
 bool TVoiceSplitter::IsSmooth(int mark) const {
-    return Pitches[mark] > 0 && Pitches[mark - 1] > 0 && std::abs(Pitches[mark] - Pitches[mark - 1]) < 0.7f;
+    const float before = Pitches[mark - 1], pitch = Pitches[mark], after = Pitches[mark + 1];
+    if (before == 0 || pitch == 0) return false;
+    const float change = std::abs(pitch - before);
+    return change < 0.7f || (change < FastestGlide && std::abs(after - 2 * pitch + before) < 0.3f);
 }
 
 bool TVoiceSplitter::IsNextVoice() const {
@@ -62,4 +71,18 @@ void TVoiceSplitter::Share(const std::array<TTrack, 2>& signal, float from, floa
         for (float& x : Frames) x = -x;
         Rest[c].Add(first, Frames.data(), Hop);
     }
+}
+
+double TVoiceSplitter::GlideAt(int64_t frame) const {
+    constexpr int reach = 3;
+    float marks[2 * reach + 1], sum = 0;
+    Past.Read((frame + Hop / 2) / Hop - reach, 2 * reach + 1, marks);
+    int count = 0;
+    for (int i = 1; i <= 2 * reach; ++i) {
+        const float change = marks[i] - marks[i - 1];
+        if (marks[i] == 0 || marks[i - 1] == 0 || std::abs(change) >= FastestGlide) continue;
+        sum += change;
+        ++count;
+    }
+    return count ? std::numbers::ln2 / 12 * sum / count / Hop : 0;
 }

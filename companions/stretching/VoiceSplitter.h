@@ -18,14 +18,18 @@ public:
     // The signal is final up to this frame.
     void Process(const std::array<TTrack, 2>& signal, int64_t end);
 
+    // How fast the pitch changes around a frame: by what part of itself in the time of one frame.
+    double GlideAt(int64_t frame) const;
+
     // What has been split is up to this many frames behind.
     int Delay() const { return Reach + (Ahead + 2) * Hop; }
 
     std::array<TTrack, 2> Voice, Rest;  // together they are the signal
-    std::vector<int64_t> Starts;        // where a tone that sounded before became the voice; for the owner to take
+    std::vector<int64_t> Starts;        // where the voice takes over from the rest; for the owner to take
 
 private:
-    static constexpr int Ahead = 30;  // how many marks before it glides a steady tone becomes the voice
+    static constexpr int Ahead = 30;          // how many marks before it glides a steady tone becomes the voice
+    static constexpr float FastestGlide = 3;  // semitones from mark to mark
 
     bool IsSmooth(int mark) const;
     bool IsNextVoice() const;
@@ -36,6 +40,7 @@ private:
     TPeriodFinder Finder;
     std::vector<float> Pitches;  // in semitones, for each mark from the last decided one on; 0: none
     int64_t NextMark = 0;
+    TTrack Past;           // the pitch at each decided mark
     bool IsVoice = false;  // at the last decided mark
     std::vector<float> Frames;
 };

@@ -81,6 +81,30 @@ TEST(TimeStretcher, GlidingTonesKeepTheirLevel) {
         }
 }
 
+// From 100 to 8000 Hz in two seconds, at an even pace in Hz or in octaves.
+TEST(TimeStretcher, FastSweepsKeepTheirLevel) {
+    constexpr double seconds = 2, low = 100, high = 8000;
+    for (const bool octaves : {false, true}) {
+        std::vector<float> sweep(size_t(seconds * Rate));
+        double phase = 0;
+        for (size_t i = 0; i < sweep.size(); ++i) {
+            const double part = double(i) / double(sweep.size());
+            phase += (octaves ? low * std::pow(high / low, part) : low + (high - low) * part) / Rate;
+            sweep[i] = float(0.5 * Sine(1, phase));
+        }
+        for (const double time : {0.6, 1.5}) {
+            const std::vector<float> output = Stretch(sweep, time, 1);
+            constexpr size_t piece = 441;
+            for (size_t first = output.size() / 8; first < output.size() * 7 / 8; first += piece) {
+                double power = 0;
+                for (size_t i = first; i < first + piece; ++i) power += output[i] * output[i];
+                ASSERT_NEAR(std::sqrt(2 * power / piece), 0.5, 0.05)
+                    << "at " << double(first) / Rate << " s, time " << time << (octaves ? ", octaves" : ", Hz");
+            }
+        }
+    }
+}
+
 TEST(TimeStretcher, NoiseKeepsItsLevel) {
     std::mt19937 random(1);
     std::vector<float> noise(88200);
