@@ -288,7 +288,7 @@ TEST(SampleFiles, AFullDiskIsNamedAndLeavesTheOldFile) {
         }
         EXPECT_EQ(save(sample, name), 0) << "with room again";
         EXPECT_GT(GetFileSizeOf(name), 9000);
-        DeleteFileIfThere(name);
+        std::filesystem::remove(name);
     }
     TStringList left;
     const String temporary[] = {L".TMP"};
