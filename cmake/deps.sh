@@ -97,4 +97,9 @@ need() {
 }
 
 [ $# -gt 0 ] || set -- libogg libvorbis flac wavpack lame libpng1.6 freetype libpolyclipping pcre2
-for name; do need "$name"; done
+# The archive is asked for one at a time. Then all are built side by side, but the one that others need first.
+for name; do [ -e "$deps/$name.done" ] || fetch "$name"; done
+case " $* " in *" libvorbis "* | *" flac "*) need libogg ;; esac
+builds=()
+for name; do need "$name" & builds+=($!); done
+for build in "${builds[@]}"; do wait "$build"; done
