@@ -79,12 +79,25 @@ TEST(FavOpenDialog, GivesNamesTheExtensionOfTheirType) {
     }
 }
 
+// A dialog is there when its field for the name has the keyboard. On a busy machine that takes a while.
+void WaitForDialog() {
+    for (int i = 0; i < 200; i++) {
+        GUITHREADINFO info{};
+        info.cbSize = sizeof info;
+        wchar_t name[10] = {};
+        if (GetGUIThreadInfo(0, &info)) GetClassNameW(info.hwndFocus, name, 10);
+        if (String(name) == L"Edit") return;
+        Sleep(50);
+    }
+}
+
 // A person at the keyboard: types while a dialog holds the test's own thread.
 class TTyper {
 public:
     ~TTyper() { Thread.join(); }
     explicit TTyper(std::vector<std::function<void()>> steps)
         : Thread([steps = std::move(steps)] {
+              WaitForDialog();
               for (const auto& step : steps) {
                   Sleep(500);
                   step();
