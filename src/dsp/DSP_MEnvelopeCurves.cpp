@@ -27,6 +27,14 @@ int CurveStepCount(const TMEnvPoint& point) {
     return Round(steps * 0.001) + (point.Shape == esStairs && point.Tension >= 0);
 }
 
+void SetCurveStepCount(TMEnvPoint& point, int count) {
+    const bool isNegative = point.Tension < 0;
+    count -= point.Shape == esStairs && !isNegative;
+    const double amount = std::min((1 - std::log(count * 1000.0 + 1) / std::log(1000001.0)) / 0.6, 1.0);
+    point.Tension = float(isNegative ? -amount : amount);
+    PrepareCurve(point);
+}
+
 void PrepareCurve(TMEnvPoint& point) {
     const double tension = point.Tension, amount = std::abs(tension);
     const double direction = tension >= 0 ? 1 : -1;

@@ -21,6 +21,7 @@ inline bool IsSameLength(double a, double b) {
 // Sets the point's sign and coefficients for every shape but esSmooth, which depends on its neighbours.
 void PrepareCurve(TMEnvPoint& point);
 int CurveStepCount(const TMEnvPoint& point);
+void SetCurveStepCount(TMEnvPoint& point, int count);  // by the tension, whose sign stays; prepares the point
 
 namespace MEnvelopeCurves {
 

@@ -96,22 +96,42 @@ void TCustomMEnvelope::TakeExtra(std::span<const uint8_t>) {}
 
 namespace {
 
-// Appends straight pieces that follow a bent segment from the fraction Pen to To. A jump becomes a piece of next to no
-// length.
+// Appends what a bent segment is up to a fraction of it: straight pieces, behind the whole steps of one that has steps.
+// A jump becomes a piece of next to no length.
 class TSegmentTracer {
 public:
     TSegmentTracer(TMEnvPoints& points, const TMEnvPoint& segment)
         : Points(points), Segment(segment), StartValue(points.back().Value) {}
 
     void TraceTo(double to) {
+        TakeWholeSteps(to);
+        if (Pen >= to) return;
         // Waves and stairs are looked at often enough to miss none of their steps.
-        const int parts = 4 * (std::max(CurveStepCount(Segment), 0) + 1);
         const double from = Pen;
+        const int parts = int((to - from) * 4 * (std::max(CurveStepCount(Segment), 0) + 1)) + 1;
         for (int i = 1; i <= parts; ++i) Trace(from + (to - from) * i / parts);
     }
 
 private:
     double At(double x) const { return SegmentCurve(Segment, x); }
+    float Level(double rise) const { return float(StartValue + rise * (Segment.Value - StartValue)); }
+
+    // They are a segment of the same shape with fewer steps. Pieces would be too many: a thousand waves need 100000.
+    void TakeWholeSteps(double to) {
+        TMEnvPoint part = Segment;
+        int count = int(to * CurveStepCount(Segment)) + 1;
+        do {
+            if (--count < 1) return;
+            SetCurveStepCount(part, count);
+        } while (part.CoefA > to * Segment.CoefA);
+        Pen = part.CoefA / Segment.CoefA;
+        part.Delta = Pen * Segment.Delta;
+        part.Value = Level(part.CoefB > 0 ? Segment.CoefB / part.CoefB : 1);  // stairs rise with each step
+        Points.push_back(part);
+        TMEnvPoint jump;
+        jump.Value = Level(At(Pen));
+        if (jump.Value != part.Value) Points.push_back(jump);
+    }
 
     void Trace(double to) {
         constexpr double shortest = 1.0 / (1 << 24), tolerance = 1.0 / 4096;
@@ -125,7 +145,7 @@ private:
         }
         TMEnvPoint point;
         point.Delta = (to - from) * Segment.Delta;
-        point.Value = float(StartValue + At(to) * (Segment.Value - StartValue));
+        point.Value = Level(At(to));
         if (IsFlat && point.Value == Points.back().Value)
             Points.back().Delta += point.Delta;
         else
@@ -146,10 +166,12 @@ void CutPoints(TMEnvPoints& points, double length) {
     size_t last = 0;
     double start = 0;  // of the segment that ends at Last
     while (last + 1 < points.size() && start + points[last].Delta < length) start += points[last++].Delta;
+    const TMEnvPoint cut = points[last];
+    // Smooth segments lean on their neighbours, also on one that goes.
+    const bool leansOnNext = cut.Shape == esSmooth && last + 1 < points.size() && points[last + 1].Shape == esSmooth;
     points.resize(last + 1);
-    TMEnvPoint cut = points[last];
-    const double fraction = (length - start) / cut.Delta;
-    if (last == 0 || fraction >= 1) {
+    const double fraction = std::min((length - start) / cut.Delta, 1.0);
+    if (last == 0 || (fraction == 1 && !leansOnNext)) {
         points[last].Delta = length - start;
         return;
     }
@@ -161,7 +183,7 @@ void CutPoints(TMEnvPoints& points, double length) {
         if (cut.Shape == esSingleCurve) points[last].Tension *= float(fraction);
         return;
     }
-    // Smooth segments lean on their neighbours: one that is traced takes those before it along.
+    // A smooth segment that is traced takes those before it along.
     size_t first = last;
     while (cut.Shape == esSmooth && first > 1 && points[first - 1].Shape == esSmooth) --first;
     const TMEnvPoints traced(points.begin() + ptrdiff_t(first), points.end());

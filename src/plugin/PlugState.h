@@ -27,7 +27,7 @@ struct TPlugState {
     std::array<std::vector<uint8_t>, 4> Curves;
     TPlugFlags Flags;
     int32_t LatencyFrames = 0;
-    std::array<int32_t, NumStored> Knobs = StoredDefaults();  // from FirstStored on
+    std::array<int32_t, NumStored> Knobs = StoredDefaults();  // by StoredKnob
     // The block holds a curve of an unknown kind. What follows it can't be found and is left at its defaults.
     bool IsCutShort = false;
 };

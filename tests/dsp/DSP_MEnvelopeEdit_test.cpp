@@ -253,7 +253,7 @@ TEST(MEnvelopeEdit, ACopyOfALaneIsTheLane) {
 TEST(MEnvelopeEdit, ASegmentThatTheSampleEndsInKeepsItsShapeInAFile) {
     for (int shape = esSingleCurve; shape <= esDoubleCurve3; ++shape)
         for (const float tension : {-0.9f, -0.3f, 0.0f, 0.4f, 1.0f})
-            for (const double length : {0.65, 0.83, 0.97}) {
+            for (const double length : {0.2, 0.65, 0.83, 0.97}) {
                 const auto lane = Make<TMMap>({{0, 0.2f}, {0.2, 0.4f}, {0.5, 0.9f}, {1, 0.1f}});
                 for (TMEnvPoint& point : lane->Points) {
                     point.Shape = uint8_t(shape);
@@ -273,5 +273,6 @@ TEST(MEnvelopeEdit, ASegmentThatTheSampleEndsInKeepsItsShapeInAFile) {
                     different += std::abs(loaded->ValueAt(time) - lane->ValueAt(time)) > 1e-3;
                 }
                 EXPECT_LE(different, 1) << "shape " << shape << ", tension " << tension << ", length " << length;
+                EXPECT_LT(loaded->Count(), 200) << "shape " << shape << ": can't be edited any more";
             }
 }
