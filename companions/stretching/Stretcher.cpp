@@ -106,11 +106,13 @@ int TStretcher::Drain(float* const* out) {
 void TStretcher::Render(float* const* out) {
     while (EndAfter(Last.Stretched) < StretchedNeeded()) {
         const TPlace next = PlaceAfter(Last);
-        bool attack = false;
-        const int64_t center = NearAttacks(next.Input, attack);
-        Vocoder.AddFrame(IsShort() ? Splitter.Rest : Voice.Rest, center, Stretched, next.Stretched, attack, {});
+        if (!IsShort()) {
+            bool attack = false;
+            const int64_t center = NearAttacks(next.Input, attack);
+            Vocoder.AddFrame(Voice.Rest, center, Stretched, next.Stretched, attack, {});
+        }
         First = Before, Before = Last, Last = next;
-        if (!IsShort()) AddVoice(First, Before);
+        AddVoice(First, Before);
     }
     PlaceAttacks();
     for (int c = 0; c < Channels; ++c) {
@@ -127,8 +129,8 @@ void TStretcher::Render(float* const* out) {
 // Where the voice begins without an attack, it is a tone that goes on. There, too, the input is read at its own speed,
 // so that it fades in as the rest fades out.
 void TStretcher::SplitVoice() {
-    if (IsShort()) return;
     Voice.Process(Splitter.Rest, Splitter.Rest[0].End() - Splitter.Delay());
+    if (IsShort()) return Voice.Starts.clear();  // nothing is taken over
     auto& attacks = Splitter.Attacks;
     const int apart = 3 * VoiceVocoder.Size();  // the output doesn't hold later attacks yet
     for (const int64_t start : Voice.Starts) {
@@ -157,7 +159,7 @@ void TStretcher::AddVoice(TPlace from, TPlace to) {
         // which are of one pitch only in their middles, would cancel out.
         const double glide = Voice.GlideAt(center) / 2, most = 0.5 / VoiceVocoder.Size();
         const auto bend = [&](int64_t passed) { return std::clamp(glide * (double(passed) / hop - 1), -most, most); };
-        VoiceVocoder.AddFrame(Voice.Voice, center, Stretched, stretched, attack,
+        VoiceVocoder.AddFrame(IsShort() ? Splitter.Rest : Voice.Voice, center, Stretched, stretched, attack,
                               {bend(center - before), bend(after - center)});
     }
 }

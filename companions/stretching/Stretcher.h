@@ -44,14 +44,11 @@ private:
     void PlaceAttacks();
     void SplitVoice();
     void AddVoice(TPlace from, TPlace to);
-    bool IsShort() const { return Vocoder.Size() <= VoiceVocoder.Size(); }  // and suits a voice as it is
+    // Frames that suit a voice as they are: then all of the signal is stretched like one.
+    bool IsShort() const { return Vocoder.Size() <= VoiceVocoder.Size(); }
     // Behind the part of the stretched signal that is complete after a frame with its middle here.
-    int64_t EndAfter(int64_t stretched) const {
-        return stretched - Vocoder.Hop() - (IsShort() ? 0 : 2 * VoiceVocoder.Hop());
-    }
-    int LookAhead() const {
-        return Vocoder.Size() / 2 + 2 * AttackReach + Splitter.Delay() + (IsShort() ? 0 : Voice.Delay());
-    }
+    int64_t EndAfter(int64_t stretched) const { return stretched - Vocoder.Hop() - 2 * VoiceVocoder.Hop(); }
+    int LookAhead() const { return Vocoder.Size() / 2 + 2 * AttackReach + Splitter.Delay() + Voice.Delay(); }
 
     const int BlockSize, Channels;
     const double SampleRate;

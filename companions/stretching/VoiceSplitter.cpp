@@ -35,7 +35,8 @@ void TVoiceSplitter::Process(const std::array<TTrack, 2>& signal, int64_t end) {
         if (IsVoice && !before) Starts.push_back(Rest[0].End() + Hop / 2);
         Share(signal, before, IsVoice);
         Pitches.erase(Pitches.begin());
-        Past.Append(&Pitches[0], 1);
+        const float pitch = IsVoice ? Pitches[0] : 0;
+        Past.Append(&pitch, 1);
     }
 }
 

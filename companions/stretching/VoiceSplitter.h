@@ -18,7 +18,7 @@ public:
     // The signal is final up to this frame.
     void Process(const std::array<TTrack, 2>& signal, int64_t end);
 
-    // How fast the pitch changes around a frame: by what part of itself in the time of one frame.
+    // How fast the voice's pitch changes around a frame: by what part of itself in the time of one frame.
     double GlideAt(int64_t frame) const;
 
     // What has been split is up to this many frames behind.
@@ -40,7 +40,7 @@ private:
     TPeriodFinder Finder;
     std::vector<float> Pitches;  // in semitones, for each mark from the last decided one on; 0: none
     int64_t NextMark = 0;
-    TTrack Past;           // the pitch at each decided mark
+    TTrack Past;           // the voice's pitch at each decided mark
     bool IsVoice = false;  // at the last decided mark
     std::vector<float> Frames;
 };

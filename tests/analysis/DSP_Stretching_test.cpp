@@ -92,16 +92,18 @@ TEST(TimeStretcher, FastSweepsKeepTheirLevel) {
             phase += (octaves ? low * std::pow(high / low, part) : low + (high - low) * part) / Rate;
             sweep[i] = float(0.5 * Sine(1, phase));
         }
-        for (const double time : {0.6, 1.5}) {
-            const std::vector<float> output = Stretch(sweep, time, 1);
-            constexpr size_t piece = 441;
-            for (size_t first = output.size() / 8; first < output.size() * 7 / 8; first += piece) {
-                double power = 0;
-                for (size_t i = first; i < first + piece; ++i) power += output[i] * output[i];
-                ASSERT_NEAR(std::sqrt(2 * power / piece), 0.5, 0.05)
-                    << "at " << double(first) / Rate << " s, time " << time << (octaves ? ", octaves" : ", Hz");
+        for (const int mode : {smE3Generic, smE3Mono, smE2Mono, smE2Speech})
+            for (const double time : {0.6, 1.5}) {
+                const std::vector<float> output = Stretch(sweep, time, 1, mode);
+                constexpr size_t piece = 441;
+                for (size_t first = output.size() / 8; first < output.size() * 7 / 8; first += piece) {
+                    double power = 0;
+                    for (size_t i = first; i < first + piece; ++i) power += output[i] * output[i];
+                    ASSERT_NEAR(std::sqrt(2 * power / piece), 0.5, 0.05)
+                        << "at " << double(first) / Rate << " s, time " << time << ", mode " << mode
+                        << (octaves ? ", octaves" : ", Hz");
+                }
             }
-        }
     }
 }
 
