@@ -13,6 +13,10 @@ void SetupTension(TTensionCurve& curve, float tension) {
     curve.LogBase = std::log1p(size);
 }
 
+void SetupBend(TTensionCurve& curve, double amount) {
+    SetupTension(curve, float(std::copysign(std::pow(1001, std::abs(amount)) - 1, amount)));
+}
+
 // log1p and expm1: with tiny tensions 1 + t is 1 in single precision, which would flatten the curve.
 float TTensionCurve::Value(float x) const {
     if (Tension == 0) return x;

@@ -11,6 +11,7 @@ struct TTensionCurve {
     float Value(float x) const;
 };
 void SetupTension(TTensionCurve& curve, float tension);
+void SetupBend(TTensionCurve& curve, double amount);  // the same for a control: -1..1 is from one extreme to the other
 
 // One cycle of a falling and a rising segment with an optional flat part. A phase is a fraction of a cycle in units of
 // 2^-32, so that it wraps around by itself.

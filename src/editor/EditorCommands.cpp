@@ -161,7 +161,7 @@ void TEditorCommands::Paste(int tag) {
         }
         Editor.View->Refresh();
         const TEditorEdit edit(Editor, MEUpdate_Selection);
-        Editor.SetSelection(Editor.View->SamplesToTime(first), Editor.View->SamplesToTime(double(last) + 1));
+        Editor.SelectFrames(first, last);
     });
     if (tag != ecPasteInsert && tag != ecPasteReplace) return;
     TQuickScroller& view = *Editor.TimeScroller;

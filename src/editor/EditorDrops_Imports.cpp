@@ -12,10 +12,7 @@
 void TEditorDrops::AnalyzeMenuClick(TObject*) {
     if (!Editor.Envelope) return;
     const TOwned<TFavOpenDialog> dialog(Create<TFavOpenDialog>(nullptr));
-    dialog->Options = {ofFileMustExist};
-    dialog->DefaultExt = L".wav";
-    dialog->Filter = SampleFileFilter();
-    dialog->FilterIndex = int(SampleFormats().size()) + 1;
+    OfferSampleFiles(*dialog);
     if (RunFavoriteDialog(Editor, *dialog, Favorites)) ImportAudioEnvelope(dialog->FileName);
 }
 

@@ -35,12 +35,16 @@ void TEditorFiles::RememberFolder(const String& fileName) {
 
 // ---- Loading
 
+void OfferSampleFiles(TFavOpenDialog& dialog) {
+    dialog.Options = {ofFileMustExist};
+    dialog.DefaultExt = L".wav";
+    dialog.Filter = SampleFileFilter();
+    dialog.FilterIndex = int(SampleFormats().size()) + 1;  // all of them
+}
+
 void TEditorFiles::LoadSampleMenuClick(TObject*) {
     const TOwned<TFavOpenDialog> dialog(Create<TFavOpenDialog>(nullptr));
-    dialog->Options = {ofFileMustExist};
-    dialog->DefaultExt = L".wav";
-    dialog->Filter = SampleFileFilter();
-    dialog->FilterIndex = int(SampleFormats().size()) + 1;  // all of them
+    OfferSampleFiles(*dialog);
     dialog->InitialDir = Editor.GetDataFolder();
     if (Editor.Sample) dialog->FileName = Editor.Sample->FileName;
     if (!RunFavoriteDialog(Editor, *dialog, AudioFavorites)) return;

@@ -77,6 +77,8 @@ bool TryWriting(const String& failure, const std::function<void()>& write);
 
 // ---- For all file dialogs of the editor
 
+void OfferSampleFiles(TFavOpenDialog& dialog);  // those that can be loaded
+
 // Runs the dialog with favourite folders, which are kept under that name. False also when the editor has gone.
 constexpr const wchar_t *AudioFavorites = L"Favorite audio dirs", *Favorites = L"Favorite dirs";
 bool RunFavoriteDialog(TMEnvEditor& editor, TFavOpenDialog& dialog, const wchar_t* favorites);

@@ -42,7 +42,7 @@ void CheckWritten(int result, const String& fileName) {
 }
 
 void CheckLibrary(bool isThere) {
-    if (!isThere) throw Exception(L"The library for this kind of file is missing. Please install the plug-in again.");
+    if (!isThere) throw Exception(MissingLibrary);
 }
 
 void NameProgress(const String& fileName) {

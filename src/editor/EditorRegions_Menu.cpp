@@ -202,8 +202,7 @@ void TEditorRegions::RgnSelMenuClick(TObject*) {
     Editor.Undo->SaveUndo(L"select " + CurrentName(), ufView);
     {
         const TEditorEdit edit(Editor, MEUpdate_Selection);
-        Editor.SetSelection(Editor.View->SamplesToTime(region->SampleStart),
-                            Editor.View->SamplesToTime(Editor.Sample->GetRegionEnd(Editor.Mouse->HotRegion) + 1.0));
+        Editor.SelectFrames(region->SampleStart, Editor.Sample->GetRegionEnd(Editor.Mouse->HotRegion));
     }
     Editor.View->ScrollSelectionIntoView(false);
     Editor.ShowSelectionStatus();

@@ -120,6 +120,7 @@ public:
     // ---- Selection
     double SelStart = -1, SelEnd = -1;  // SelEnd is -1 when nothing is selected
     void SetSelection(double a, double b);
+    void SelectFrames(int first, int last);
     bool HasSelection() const { return SelEnd >= 0; }
     bool GetSelectionFrames(int& first, int& last) const;  // False: nothing selected, so the whole sample
     void ShowSelectionStatus();

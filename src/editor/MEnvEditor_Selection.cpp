@@ -20,6 +20,10 @@ void TMEnvEditor::SetSelection(double a, double b) {
     if (!IsRectEmptyEx(changed)) InvalidateWinRect(TimeScroller, changed);
 }
 
+void TMEnvEditor::SelectFrames(int first, int last) {
+    SetSelection(View->SamplesToTime(first), View->SamplesToTime(double(last) + 1));
+}
+
 bool TMEnvEditor::GetSelectionFrames(int& first, int& last) const {
     first = last = 0;
     if (!Sample) return false;
@@ -96,8 +100,7 @@ void TMEnvEditor::SelectRegion(int index) {
     LastRegion = index;
     {
         const TEditorEdit edit(*this, MEUpdate_Selection);
-        SetSelection(View->SamplesToTime(Sample->GetRegion(index)->SampleStart),
-                     View->SamplesToTime(double(Sample->GetRegionEnd(index)) + 1));
+        SelectFrames(Sample->GetRegion(index)->SampleStart, Sample->GetRegionEnd(index));
     }
     ShowSelectionStatus();
     View->ScrollSelectionIntoView(false);

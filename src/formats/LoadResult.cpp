@@ -3,12 +3,11 @@
 #include <algorithm>
 
 String LoadFailure(TLoadResult result) {
-    const wchar_t* const reason =
-        result == lrNoLibrary   ? L" The library for this kind of file is missing. Please install the plug-in again."
-        : result == lrNoNumbers ? L" It contains values that are no numbers."
-        : result == lrNoMemory  ? L" There is not enough memory."
-                                : L"";
-    return String(L"Error while loading the file.") + reason;
+    const String failure = L"Error while loading the file.";
+    if (result == lrNoLibrary) return failure + L" " + MissingLibrary;
+    if (result == lrNoNumbers) return failure + L" It contains values that are no numbers.";
+    if (result == lrNoMemory) return failure + L" There is not enough memory.";
+    return failure;
 }
 
 // Blocks that can't be read are left to those who need them.

@@ -17,6 +17,7 @@ enum TLoadResult {
     lrNoClipboard = 7,  // there is no audio on the clipboard
     lrNoNumbers = 8,    // some values are infinite or none at all: one of them would silence everything
 };
+constexpr wchar_t MissingLibrary[] = L"The library for this kind of file is missing. Please install the plug-in again.";
 String LoadFailure(TLoadResult result);  // for the user
 
 // Empties the sample, runs the loader and turns whatever it raises into a result.

@@ -43,9 +43,7 @@ static float LoudnessGain(const TWAVSample& source) {
 
 static void FilterWhole(TFFTFilter& filter, TWAVSample& sample, const TFilterSettings& settings) {
     int first = 0, last = sample.Length - 1;
-    filter.Filter(first, last, settings);
-    filter.Mix(first, last);
-    filter.AppendTail(first, last);
+    filter.FilterInPlace(first, last, settings);
     ThreadProgress().Caption.clear();
 }
 

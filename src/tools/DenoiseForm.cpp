@@ -141,6 +141,10 @@ void TMEDenoiseToolForm::SaveToolSettings(bool save, TRegIniFile& ini) {
 
 // ---- What it does
 
+static void TellMissingPlugin() {
+    HintMessageBox(L"Failed opening Sorrelby plugin - not valid.", 0);
+}
+
 void TMEDenoiseToolForm::ShowEditorState() {
     {
         const TWaitCursor wait;
@@ -150,7 +154,7 @@ void TMEDenoiseToolForm::ShowEditorState() {
     }
     if (!Plugin->Loaded) {
         Plugin.reset();
-        HintMessageBox(L"Failed opening Sorrelby plugin - not valid.", 0);
+        TellMissingPlugin();
     } else if (Plugin->GetProfileSize() != int(noiseProfile.size())) {
         noiseProfile.clear();
     }
@@ -207,7 +211,7 @@ void AcquireNoise(TMEnvEditor& editor) {
     if (plugin.Loaded)
         Acquire(editor, plugin);
     else
-        HintMessageBox(L"Failed opening Sorrelby plugin - not valid.", 0);
+        TellMissingPlugin();
 }
 
 // ---- The curve, and the profile behind it

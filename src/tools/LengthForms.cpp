@@ -22,8 +22,7 @@ void TMELengthToolForm::ProcessEditor(int first, int last) {
     last = Change(*Editor->Sample, first, last);
     first = Round(first * (Editor->Sample->SampleRate / oldRate));
     Editor->View->Refresh();
-    if (selectsResult)
-        Editor->SetSelection(Editor->View->SamplesToTime(first), Editor->View->SamplesToTime(double(last) + 1));
+    if (selectsResult) Editor->SelectFrames(first, last);
 }
 
 TQuickCombo* TMELengthToolForm::MakeMethodCombo(TVectorPanel* panel, const TBounds& bounds) {

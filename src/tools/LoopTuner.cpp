@@ -23,7 +23,7 @@ class TFade {
 public:
     TFade(int length, double tension) : Values(size_t(std::min(length, MostValues)) + 1) {
         TTensionCurve curve;
-        SetupTension(curve, float(std::pow(1001, tension) - 1));
+        SetupBend(curve, tension);
         const size_t last = Values.size() - 1;
         for (size_t i = 0; i <= last; ++i)
             Values[i] = curve.Value(float((1 - std::cos(double(i) / double(last) * std::numbers::pi)) / 2));
@@ -55,7 +55,7 @@ void FadeEndIntoStart(std::span<float> end, std::span<const float> beforeStart, 
 
 void Blur(std::span<float> loop, int channels, double period, const TLoopTuning& tuning, std::vector<float>& result) {
     TTensionCurve curve;
-    SetupTension(curve, float(std::copysign(std::pow(1001, std::abs(tuning.BlurTension)) - 1, tuning.BlurTension)));
+    SetupBend(curve, tuning.BlurTension);
     const int order = tuning.BlurOrder, count = int(loop.size());
     std::vector<float> weights(size_t(order), 0.0f);
     double sum = 0;

@@ -111,8 +111,7 @@ void TMELoopToolForm::ShowTuned() {
 }
 
 void TMELoopToolForm::SelectLoop() {
-    Editor->SetSelection(Editor->View->SamplesToTime(Editor->Sample->Loop.SampleStart),
-                         Editor->View->SamplesToTime(double(LoopEnd) + 1));
+    Editor->SelectFrames(Editor->Sample->Loop.SampleStart, LoopEnd);
 }
 
 // ---- Controls
@@ -155,6 +154,5 @@ void RunLoopTuner(TMEnvEditor& editor) {
     if (!editor.Sample || !editor.Sample->HasLoop()) return;
     const TWAVRegion& loop = editor.Sample->Loop;
     const TEditorEdit edit(editor, MEUpdate_Selection);
-    editor.SetSelection(editor.View->SamplesToTime(loop.SampleStart),
-                        editor.View->SamplesToTime(double(loop.SampleEnd) + 1));
+    editor.SelectFrames(loop.SampleStart, loop.SampleEnd);
 }

@@ -7,7 +7,7 @@ constexpr double LongestSmoothing = 1000;  // milliseconds
 
 void ScaleLevels(TCustomMEnvelope& curve, const TLevelScaling& s) {
     TTensionCurve bend;
-    SetupTension(bend, float(std::copysign(std::pow(1001, std::abs(s.Tension)) - 1, s.Tension)));
+    SetupBend(bend, s.Tension);
     const double largest = std::max(s.Center, 1 - s.Center);
     for (TMEnvPoint& point : curve.Points) {
         double distance = point.Value - s.Center;
