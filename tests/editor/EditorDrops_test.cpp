@@ -64,7 +64,9 @@ struct EditorDrops : TEditorWindowTest {
         Editor.SetEnvelope(nullptr);
         std::filesystem::remove_all(Folder);
     }
-    void ShowHint(TObject*, const String& text) { Status = text; }
+    void ShowHint(TObject*, const String& text) {
+        if (!text.starts_with(L"^^")) Status = text;  // not where the mouse is, which may still be moving
+    }
     String In(const wchar_t* name) const { return (Folder / name).wstring(); }
 
     // What the source was told.
