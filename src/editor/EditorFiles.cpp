@@ -11,7 +11,7 @@
 #include "vcl/Application.h"
 
 TEditorFiles::TEditorFiles(TMEnvEditor& editor) : Editor(editor), DragWAV(Create<TDropFileSource>(nullptr)) {
-    DragWAV->DragTypes = {dtMove};
+    DragWAV->DragTypes = {dtCopy, dtMove};  // many programs take nothing but copies
     DragWAV->OnDrop = Bind<&TEditorFiles::DragWAVDrop>(this);
 }
 
