@@ -21,6 +21,7 @@ void TUndoHistory::SetUndoDepth(int depth) {
 
 void TUndoHistory::ClearUndo() {
     Steps.clear();
+    Undone.clear();
     FUndoPos = 0;
     if (Depth > 0) Store(L"Last reset", ufReset, false);
 }
@@ -30,12 +31,13 @@ void TUndoHistory::ClearUndo() {
 void TUndoHistory::Store(const String& name, int flags, bool open) {
     if (!Steps.empty()) Steps.back()->Close();
     auto step = std::make_unique<TUndoItem>(Editor, name, flags, TempFolder, open);
-    Steps.reserve(Depth + 1);
-    Steps.resize(Steps.size() - size_t(FUndoPos));
+    Steps.reserve(Steps.size() + 1);
+    const auto undone = Steps.end() - FUndoPos;
+    Undone.assign(std::move_iterator(undone), std::move_iterator(Steps.end()));
+    Steps.erase(undone, Steps.end());
     FUndoPos = 0;
     Steps.push_back(std::move(step));
-    if (Steps.size() > Depth) Steps.erase(Steps.begin());
-    KeepBounds();
+    if (!open) KeepBounds();
 }
 
 static bool IsOnlyView(const std::unique_ptr<TUndoItem>& step) {
@@ -55,6 +57,8 @@ void TUndoHistory::StoreView(const String& name) {
 }
 
 void TUndoHistory::KeepBounds() {
+    Undone.clear();
+    if (Steps.size() > Depth) Steps.erase(Steps.begin(), Steps.end() - ptrdiff_t(Depth));
     int64_t size = 0;
     for (const auto& step : Steps) size += step->AudioSize();
     while (size > MostBytes && Steps.size() > 2) {  // the first one can't be undone
@@ -126,13 +130,17 @@ void TUndoHistory::TellFullDisk() const {
         Editor.SetStatusText(L"The disk is full. This change is kept in memory to be undone.");
 }
 
-// Undoes the newest step, if it is this one, and forgets it. When that fails too, the step remains for the user to try.
+// Undoes the newest step, if it is this one, and forgets it: what had been undone before can be done again. When that
+// fails too, the step remains for the user to try.
 void TUndoHistory::TakeBack(const TUndoItem* step) {
     if (!step || step->Flags & ufReset || step != UndoItemAt(0) || FUndoPos > 0) return;
     try {
         const TEditorEdit edit(Editor, MEUpdate_All);
         Steps.back()->TakeBack();
         Steps.pop_back();
+        FUndoPos = int(Undone.size());
+        std::ranges::move(Undone, std::back_inserter(Steps));
+        Undone.clear();
     } catch (const std::exception&) {
     }
 }

@@ -67,7 +67,8 @@ private:
     void TakeBack(const TUndoItem* step);
 
     TMEnvEditor& Editor;
-    std::vector<std::unique_ptr<TUndoItem>> Steps;  // the newest last
+    std::vector<std::unique_ptr<TUndoItem>> Steps;   // the newest last
+    std::vector<std::unique_ptr<TUndoItem>> Undone;  // what the running edit replaces: it may fail
     size_t Depth = 0;
     int FUndoPos = 0;
 };

@@ -316,6 +316,30 @@ TEST_F(EditorCommands, AStepHoldsWhatItsChangeReplaced) {
     EXPECT_EQ(undo.UndoCount(), 2) << "the oldest ones have made room";
 }
 
+TEST_F(EditorCommands, AFailureCostsNoStepOfTheHistory) {
+    TUndoHistory& undo = *Editor.Undo;
+    const TSnapshot original(Editor);
+    const auto fail = [&] {
+        EXPECT_THROW(undo.EditAudio(L"x", 0, MEUpdate_All,
+                                    [&] {
+                                        Sample->DeleteFrames(5, 10);
+                                        throw EOutOfMemory();
+                                    }),
+                     EOutOfMemory);
+    };
+    for (int i = 0; i < 19; i++) Tool(i % 2 ? 2 : 3);
+    const TSnapshot final(Editor);
+    fail();
+    EXPECT_EQ(undo.UndoCount(), 20) << "the oldest one is still there";
+    undo.RestoreUndo(2);
+    fail();
+    EXPECT_EQ(undo.UndoPos(), 2);
+    undo.RestoreUndo(0);
+    EXPECT_TRUE(TSnapshot(Editor) == final) << "what was undone can still be done again";
+    undo.RestoreUndo(100);
+    EXPECT_TRUE(TSnapshot(Editor) == original);
+}
+
 TEST_F(EditorCommands, AFailureIsTakenBackWithoutAHistory) {
     Editor.NoAudioUndo = true;
     Show(std::make_unique<TWAVSample>(1, sfInt16, 8388609, true));
