@@ -10,6 +10,7 @@
 #include "vcl/Forms.h"
 
 constexpr UINT WM_POPUPMENU = WM_USER + 333;  // W: the index for PopupMenuAt
+constexpr UINT WM_WARNING = WM_USER + 334;
 
 TMEnvEditor::TMEnvEditor()
     : View(std::make_unique<TEditorView>(*this)),
@@ -62,6 +63,7 @@ TRect TMEnvEditor::GetRect_Outside() {
 
 void TMEnvEditor::Dispatch(TMessage& message) {
     if (message.Msg == WM_POPUPMENU) return PopupMenuAt(int(message.WParam), false);
+    if (message.Msg == WM_WARNING) return SetStatusText(Warning);
     if (message.Msg == WM_DESTROY && Drops) Drops->DropFileTarget.Unregister();  // also when the host does it
     TWPFrame::Dispatch(message);
     if (message.Msg != CM_ENABLEDCHANGED || !EnvVisual) return;
@@ -126,6 +128,12 @@ intptr_t TMEnvEditor::NotifyHost(TMEHostEvent event, int index, intptr_t value) 
 
 void TMEnvEditor::SetStatusText(const String& text) {
     if (OnShowHint) OnShowHint(this, text);
+}
+
+void TMEnvEditor::ShowWarning(const String& text) {
+    SetStatusText(text);
+    Warning = text;
+    if (HandleAllocated()) PostMessageW(Handle(), WM_WARNING, 0, 0);
 }
 
 void TMEnvEditor::PopupMenuAt(int index, bool deferred) {

@@ -180,6 +180,7 @@ public:
     TMethod<void(TObject* sender, int point, int x, int y)> OnSelectPoint;
     intptr_t NotifyHost(TMEHostEvent event, int index = 0, intptr_t value = 0);
     void SetStatusText(const String& text);
+    void ShowWarning(const String& text);  // again when the running command, which may tell its result, has ended
     void PopupMenuAt(int index, bool deferred);  // the main menu, open at that item of its first level
 
     // ---- Parts
@@ -232,6 +233,8 @@ private:
     void BuildEnvPanel();
     void BuildLFOPanel();
     void BuildGlobalPanel();
+
+    String Warning;  // the last one
 
     void CreateScope();
     void DetachSample();

@@ -127,7 +127,7 @@ void TUndoHistory::Edit(const String& name, int undoFlags, TMEUpdate editFlags, 
 
 void TUndoHistory::TellFullDisk() const {
     if (!Steps.empty() && Steps.back()->MetFullDisk())
-        Editor.SetStatusText(L"The disk is full. This change is kept in memory to be undone.");
+        Editor.ShowWarning(L"The disk is full. This change is kept in memory to be undone.");
 }
 
 // Undoes the newest step, if it is this one, and forgets it: what had been undone before can be done again. When that

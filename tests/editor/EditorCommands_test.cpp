@@ -206,11 +206,14 @@ TEST_F(EditorCommands, AFullDiskIsToldAndCostsNoStep) {
         Tool(1);
         Tool(8);
         EXPECT_EQ(Status.find(L"The disk is full."), 0u);
-        Editor.Undo->RestoreUndo(2);
+        Tool(15);  // tells its gain, too
+        Pump();
+        EXPECT_EQ(Status.find(L"The disk is full."), 0u);
+        Editor.Undo->RestoreUndo(3);
         EXPECT_TRUE(TSnapshot(Editor) == original);
         Editor.Undo->RestoreUndo(0);
     }
-    Editor.Undo->RestoreUndo(2);
+    Editor.Undo->RestoreUndo(3);
     EXPECT_TRUE(TSnapshot(Editor) == original) << "with room again";
 }
 
