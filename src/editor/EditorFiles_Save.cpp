@@ -1,5 +1,6 @@
 // Saving and exporting.
 #include <cmath>
+#include <utility>
 
 #include "controls/text/QuickLabels.h"
 #include "core/AllTools.h"
@@ -10,6 +11,7 @@
 #include "editor/EditorParts.h"
 #include "editor/ExportOptions.h"
 #include "formats/CompressedWAV.h"
+#include "formats/SmpLoader.h"
 #include "formats/SmpLoader_Ogg.h"
 #include "formats/SmpLoader_WavPack.h"
 #include "formats/SmpSaver_MP3.h"
@@ -159,10 +161,29 @@ bool TEditorFiles::SaveCompressedWAV(const String& fileName) {
     return false;
 }
 
-// A compressed copy sounds different: the sample counts as modified until it has a file that holds all of it.
+// Whether the sample's title came with its file. One that the user has given is his.
+static bool HasTitleOfFile(const TWAVSample& sample) {
+    if (sample.Title.empty() || !FileExistsQuiet(sample.FileName)) return false;
+    const TWaitCursor wait;
+    TWAVSample old;
+    return LoadSampleFile(old, sample.FileName) == lrOk && old.Title == sample.Title;
+}
+
+// Under another name the sample no longer goes by the title of its old file. A compressed copy sounds different: the
+// sample counts as modified until it has a file that holds all of it.
 bool TEditorFiles::SaveSampleFile(TWAVSample& sample, const String& fileName) {
-    if (!TryWriting(L"Failed saving.", [&] { SaveWAVFile(sample, fileName); })) return false;
-    Editor.Sample->FileName = fileName;
+    const bool isRenamed = !SameText(ExtractFileNameNoExt(fileName), ExtractFileNameNoExt(Editor.Sample->FileName));
+    const String title = isRenamed && HasTitleOfFile(*Editor.Sample) ? String() : Editor.Sample->Title;
+    const String oldTitle = std::exchange(sample.Title, title);
+    if (!TryWriting(L"Failed saving.", [&] { SaveWAVFile(sample, fileName); })) {
+        sample.Title = oldTitle;
+        return false;
+    }
+    {
+        const TEditorEdit edit(Editor, MEUpdate_Selection, false);  // the owner shows the name
+        Editor.Sample->FileName = fileName;
+        Editor.Sample->Title = title;
+    }
     Editor.SetStatusText(L"Saved.");
     Editor.Modified = &sample != Editor.Sample;
     return true;

@@ -12,6 +12,7 @@
 #include "editor/EditorWindow.h"
 #include "editor/ExportOptions.h"
 #include "formats/SmpLoader.h"
+#include "formats/WAVFiles.h"
 #include "graphics/DIB.h"
 #include "support/DiskFaults.h"
 #include "support/ModalScript.h"
@@ -54,7 +55,7 @@ struct EditorFiles : TEditorWindowTest {
     const std::filesystem::path Folder =
         Kept ? std::filesystem::path(Kept) : std::filesystem::temp_directory_path() / "halvorin editor files";
     std::vector<String> Messages;
-    String Status;
+    String Status, ShownName;
 
     EditorFiles() {
         if (!Kept) std::filesystem::remove_all(Folder);
@@ -76,6 +77,7 @@ struct EditorFiles : TEditorWindowTest {
         if (!Kept) std::filesystem::remove_all(Folder);
     }
     void ShowHint(TObject*, const String& text) { Status = text; }
+    void ShowName(TObject*, TMEUpdate) { ShownName = Editor.Sample->GetDisplayName(); }
     String In(const wchar_t* name) const { return (Folder / name).wstring(); }
 };
 
@@ -115,6 +117,23 @@ TEST_F(EditorFiles, SavesInEveryFormat) {
         Editor.Menus->SaveSampleMenu->Click();
     }
     EXPECT_FALSE(std::filesystem::exists(Folder / "escaped.flac"));
+}
+
+TEST_F(EditorFiles, ASavedSampleGoesByItsNewName) {
+    Editor.SetSample(Sample.get());
+    Sample->Title = L"Small hall";
+    SaveWAVFile(*Sample, In(L"hall.wav"));
+    Sample->FileName = In(L"hall.wav");
+    Editor.OnEndUpdate = Bind<&EditorFiles::ShowName>(this);
+    ASSERT_TRUE(Editor.Files->SaveSampleFile(*Sample, In(L"cave.wav")));
+    EXPECT_EQ(ShownName, L"cave");
+    TWAVSample saved;
+    ASSERT_EQ(LoadSampleFile(saved, In(L"cave.wav")), lrOk);
+    EXPECT_EQ(saved.GetDisplayName(), L"cave");
+
+    Sample->Title = L"My cave";  // given by the user
+    ASSERT_TRUE(Editor.Files->SaveSampleFile(*Sample, In(L"cave 3.wav")));
+    EXPECT_EQ(ShownName, L"My cave");
 }
 
 TEST_F(EditorFiles, SaysWhenAFolderRefusesWrites) {
