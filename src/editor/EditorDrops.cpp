@@ -43,7 +43,7 @@ void TEditorDrops::DropFileTargetEnter(TObject*) {
 }
 
 void TEditorDrops::DropFileTargetLeave(TObject*) {
-    DropRegion = NoRegion;
+    AimAt(NoRegion);
     if (IsHinting) Editor.SetStatusText({});
     IsHinting = false;
 }
@@ -62,14 +62,28 @@ void TEditorDrops::DropFileTargetGetDropEffect(TShiftState shift, TPoint point, 
 void TEditorDrops::ShowWhatWouldHappen(TShiftState shift, TPoint point) {
     const String name = ExtractFileNameNoExt(DropFileTarget.Files[0]), sample = Editor.Sample->GetDisplayName();
     IsHinting = true;
+    const int region = FitFileIntoSelection && !shift.Has(ssShift) ? RegionAt(shift, point) : NoRegion;
+    AimAt(region);
     if (shift.Has(ssShift)) return Editor.SetStatusText(L"Append " + name + L" to " + sample);
-    const int region = FitFileIntoSelection ? RegionAt(shift, point) : NoRegion;
-    if (region == NoRegion && DropRegion != NoRegion) Editor.SetSelection(-1, -1);
-    if (region != NoRegion && region != DropRegion) Editor.SelectRegion(region);
-    DropRegion = region;
     Editor.SetStatusText(L"Replace " +
                          (region == NoRegion ? sample : TextToString(Editor.Sample->GetRegionName(region))) + L" by " +
                          name);
+}
+
+// A region that would be replaced is selected for as long as the mouse is there; then the user's selection comes back.
+void TEditorDrops::AimAt(int region) {
+    if (region == DropRegion) return;
+    if (DropRegion == NoRegion) {
+        SelStart = Editor.SelStart;
+        SelEnd = Editor.SelEnd;
+    }
+    DropRegion = region;
+    if (region >= 0 && region != NoRegion) return Editor.SelectRegion(region);
+    const TEditorEdit edit(Editor, MEUpdate_Selection);
+    if (region == NoRegion)
+        Editor.SetSelection(SelStart, SelEnd);
+    else
+        Editor.SelectFrames(Editor.Sample->Loop.SampleStart, Editor.Sample->Loop.SampleEnd);
 }
 
 // The region whose handle is there, or with Ctrl the one around the place.
@@ -107,8 +121,9 @@ void TEditorDrops::DropFileTargetDrop(TShiftState shift, TPoint, DWORD& effect) 
 }
 
 bool TEditorDrops::DropAudio(TShiftState shift, const String& fileName) {
+    DropRegion = NoRegion;  // stays selected
     if (shift.Has(ssShift)) return AppendFile(fileName);
-    const bool isPart = Editor.HasSelection() || shift.Has(ssCtrl) || DropRegion != NoRegion;
+    const bool isPart = Editor.HasSelection() || shift.Has(ssCtrl);
     return isPart && FitFileIntoSelection ? FitFileIntoSelection(Editor, fileName) : Editor.Files->LoadFile(fileName);
 }
 

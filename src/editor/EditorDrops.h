@@ -30,12 +30,14 @@ private:
     void DropFileTargetGetDropEffect(TShiftState shift, TPoint point, DWORD& effect);
     void DropFileTargetDrop(TShiftState shift, TPoint point, DWORD& effect);
     void ShowWhatWouldHappen(TShiftState shift, TPoint point);
+    void AimAt(int region);
     int RegionAt(TShiftState shift, TPoint point) const;
     bool DropAudio(TShiftState shift, const String& fileName);
     bool AppendFile(const String& fileName);
 
     TMEnvEditor& Editor;
-    bool IsHinting = false;  // the status line says what would happen
+    double SelStart = -1, SelEnd = -1;  // the user's selection, while DropRegion is selected
+    bool IsHinting = false;             // the status line says what would happen
 };
 
 // Notes of the first channel as steps of pitch, or as peaks. Division is that of the MIDI file.

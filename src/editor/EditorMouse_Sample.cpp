@@ -223,42 +223,19 @@ void TEditorMouse::DragRegion(TShiftState shift, int x) {
 
 // ---- Tempo
 
-// What is drawn stays with the sound.
-static void ScaleLanes(TEditVol& lanes, double factor) {
-    if (factor == 1 || !lanes.HasMaps() || lanes.NeutralState(15) == 2) return;
-    for (int i = 0; i < TEditVol::NumMaps; i++) {
-        lanes.Map(i).ScaleTimes(factor);
-        lanes.Map(i).Prepare();
-    }
-}
-
 void TEditorMouse::SetSampleTempo(double tempo, int flags) {
     TWAVSample& sample = *Editor.Sample;
     if (!(flags & stAlways) && sample.IsLoop && sample.Tempo == tempo) return;
-    const double start = Editor.View->TimeToSamples(Editor.TimeScroller->Position());
-    const double end = Editor.View->TimeToSamples(Editor.TimeScroller->Position() + Editor.TimeScroller->SelLength());
-    const bool hasSelection = Editor.HasSelection();
-    const double first = hasSelection ? Editor.View->TimeToSamples(Editor.SelStart) : 0;
-    const double last = hasSelection ? Editor.View->TimeToSamples(Editor.SelEnd) : 0;
-
     const TEditorEdit edit(Editor, MEUpdate_Format | MEUpdate_Selection);
-    Editor.Markers->Clear();
-    const double oldLength = Editor.View->TotalTime;
-    sample.Tempo = tempo;
-    sample.IsLoop = true;
-    Editor.View->UpdateTimeBase();
-    ScaleLanes(Editor.AmpMaps, Editor.View->TotalTime / oldLength);
-    Editor.View->UpdateScrollRanges();
-    if (flags & stSelectBar) {
-        constexpr double bar = 4;
-        const double barStart = std::round(AnchorTime / bar - 0.5) * bar + Editor.View->Axes[axTime].GridOffset;
-        Editor.SetSelection(std::clamp(barStart, 0.0, Editor.View->TotalTime),
-                            std::clamp(barStart + bar, 0.0, Editor.View->TotalTime));
-    } else if (hasSelection) {
-        Editor.SetSelection(Editor.View->SamplesToTime(first), Editor.View->SamplesToTime(last));
-    }
-    Editor.View->ZoomTo(Editor.View->SamplesToTime(start), Editor.View->SamplesToTime(end));
-    Editor.TimeScroller->StopSmoothing(true);
+    Editor.View->ChangeTimeBase([&] {
+        sample.Tempo = tempo;
+        sample.IsLoop = true;
+    });
+    if (!(flags & stSelectBar)) return;
+    constexpr double bar = 4;
+    const double barStart = std::round(AnchorTime / bar - 0.5) * bar + Editor.View->Axes[axTime].GridOffset;
+    Editor.SetSelection(std::clamp(barStart, 0.0, Editor.View->TotalTime),
+                        std::clamp(barStart + bar, 0.0, Editor.View->TotalTime));
 }
 
 // The first time this sets the downbeat, which can be dragged at once. Then any beat can be taken to where it belongs.
@@ -267,7 +244,7 @@ void TEditorMouse::BeginTempoTuning(int x, int y) {
     Editor.SetSnapDown(false);
     Editor.ViewPointsBtn->SetDownNotify(true, true);
     Editor.NotifyHost(TMEHostEvent::AutoScroll);
-    Editor.Undo->SaveUndo(L"tempo tuning", ufProperties | ufLanes);
+    Editor.Undo->SaveUndo(L"tempo tuning", ufTimeBase);
     const double tempo = Editor.Sample->Tempo > 0 ? Editor.Sample->Tempo : Editor.View->DefaultTempo;
     SetSampleTempo(tempo, 0);
     if (Editor.Sample->FindDownbeat() == NoRegion) {

@@ -66,10 +66,9 @@ void TEditorRegions::Detect(const String& stepName, const String& caption, void 
         copy = std::make_unique<TWAVSample>(*Editor.Sample, true);
         detect(*copy);
     }
-    Editor.Undo->Edit(stepName, ufProperties, MEUpdate_Regions | MEUpdate_Format,
-                      [&] { Editor.Sample->Assign(*copy, spRegions | spTempo | spLoop); });
-    Editor.View->UpdateTimeBase();
-    Editor.View->Refresh();
+    Editor.Undo->Edit(stepName, ufTimeBase, MEUpdate_Regions | MEUpdate_Format | MEUpdate_Selection, [&] {
+        Editor.View->ChangeTimeBase([&] { Editor.Sample->Assign(*copy, spRegions | spTempo | spLoop); });
+    });
     ShowRegions();
     Editor.NotifyHost(TMEHostEvent::Regions);
 }

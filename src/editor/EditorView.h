@@ -3,6 +3,8 @@
 // levels as pixels and texts (EditorAxes.h).
 //
 // The scroll bars own the range; every way to zoom or scroll goes through them, and their changes arrive here.
+#include <functional>
+
 #include "dsp/SoundProcs_Values.h"
 #include "editor/EditorAxes.h"
 #include "vcl/ControlTypes.h"
@@ -43,7 +45,6 @@ public:
     void SetTimeFormat(int format);
     void TFSMenuClick(TObject* sender);  // SetTimeFormat of its Tag
     int EffectiveTimeFormat() const;
-    void ApplyTimeFormat();
     String ValueText(TAxisIndex axis, double value, bool isLength = false);  // the owner may write it
     String PointText(const String& prefix, double time, double level);
     void SetSnapKind(int kind);
@@ -55,6 +56,9 @@ public:
     void UpdateTimeRange();
     void UpdateTimeBase();
     void UpdateDownbeat();
+    // For changes of tempo and sample rate, inside an edit with an undo step of ufTimeBase. Selection, zoom and lanes
+    // are stored as times, so that they would end up at other audio; this keeps them where they are.
+    void ChangeTimeBase(const std::function<void()>& change);
     void UpdateScrollRanges();
     void UpdateLevelView();
     void SetHostTimeInfo(int stepsPerBar, int stepsPerBeat, int ticksPerBeat);
@@ -74,6 +78,7 @@ private:
     double SnapToRegions(double time) const;
     double TimeBelowMouse(TPoint screen) const;
     void UpdateLaneLengths();
+    void ApplyTimeFormat();
 
     TMEnvEditor& Editor;
     bool IsUpdatingRanges = false, IsShowingTimes = false;

@@ -108,7 +108,9 @@ void TEditorView::UpdateScrollRanges() {
 }
 
 void TEditorView::Refresh() {
+    const bool wasTempoMode = TempoMode;
     UpdateTimeRange();
+    if (TempoMode != wasTempoMode) UpdateTimeBase();
     UpdateScrollRanges();
     Editor.Repaint();
 }

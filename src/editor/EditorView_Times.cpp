@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "controls/scrolling/QuickScroller.h"
 #include "editor/EditorParts.h"
 
 void TEditorView::TFSMenuClick(TObject* sender) {
@@ -10,7 +11,6 @@ void TEditorView::TFSMenuClick(TObject* sender) {
 
 void TEditorView::SetTimeFormat(int format) {
     Editor.TimeFormat = format;
-    ApplyTimeFormat();
     UpdateTimeBase();
     { const TEditorEdit edit(Editor, MEUpdate_Selection); }
     Editor.NotifyHost(TMEHostEvent::ViewOptions);
@@ -81,6 +81,30 @@ double TEditorView::SnapToRegions(double time) const {
     return std::fabs(time - best) * PixelsPerTime <= 12 ? best : time;
 }
 
+// ---- Changes of tempo and rate
+
+static void ScaleLanes(TEditVol& lanes, double factor) {
+    if (factor == 1 || !lanes.HasMaps() || lanes.NeutralState(15) == 2) return;
+    for (int i = 0; i < TEditVol::NumMaps; i++) {
+        lanes.Map(i).ScaleTimes(factor);
+        lanes.Map(i).Prepare();
+    }
+}
+
+void TEditorView::ChangeTimeBase(const std::function<void()>& change) {
+    const TQuickScroller& bar = *Editor.TimeScroller;
+    const double start = bar.Position(), end = start + bar.SelLength(), oldLength = TotalTime;
+    Editor.Markers->Clear();
+    change();
+    UpdateTimeBase();
+    const double factor = TotalTime / oldLength;
+    ScaleLanes(Editor.AmpMaps, factor);
+    UpdateScrollRanges();
+    if (Editor.HasSelection()) Editor.SetSelection(Editor.SelStart * factor, Editor.SelEnd * factor);
+    ZoomTo(start * factor, end * factor);
+    Editor.TimeScroller->StopSmoothing(true);
+}
+
 // ---- What follows from the object that is shown
 
 void TEditorView::UpdateTimeRange() {
@@ -115,6 +139,7 @@ void TEditorView::SetHostTimeInfo(int stepsPerBar, int stepsPerBeat, int ticksPe
 
 void TEditorView::UpdateTimeBase() {
     UpdateTimeRange();
+    if (Editor.Sample) ApplyTimeFormat();
     Editor.NotifyHost(TMEHostEvent::TimeBase);
     SetGridUnits(int(Editor.NotifyHost(TMEHostEvent::GridDivisor)));
     UpdateGridSteps();

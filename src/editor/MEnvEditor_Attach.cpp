@@ -33,7 +33,6 @@ void TMEnvEditor::AttachSample(TWAVSample* sample) {
     SyncRegionLock();
     Mouse->HotRegion = NoRegion;
     Look->LevelGradient.clear();
-    View->ApplyTimeFormat();
     Commands->SelectAmpEnvelope(AmpMapIndex);
     View->UpdateTimeBase();
     View->ResetZoom();

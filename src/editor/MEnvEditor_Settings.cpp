@@ -81,7 +81,7 @@ void TMEnvEditor::LoadSaveSettings(bool save) {
             SetCrossfadeEditing(crossfade);
             View->SetSnapKind(SnapKind);
             Look->UpdateGridColor();
-            if (Sample) View->ApplyTimeFormat();
+            if (Sample) View->UpdateTimeBase();
         }
     } catch (...) {  // settings are worth no message
     }

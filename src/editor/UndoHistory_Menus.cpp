@@ -70,14 +70,15 @@ void TUndoHistory::UndoMixSpectralClick(TObject* sender) {
     TWAVSample old;
     RenderUndoState(int(static_cast<TMenuItem*>(sender)->Tag), old);
     old.DeleteRegions(AllRegionKinds);
-    int first, last;
-    Editor.GetSelectionFrames(first, last);
-    old.ClampRange(first, last);
-    old.Crop(first, last);
     if (old.IsEmpty()) return;
     EditAudio(L"Undo mix (spectral)", ufLanes | ufKeepScratchLane, MEUpdate_All, [&] {
         Editor.Sample->MatchFormat(old, 7);
+        int first, last;
         Editor.GetSelectionFrames(first, last);
+        const int place = first;
+        old.ClampRange(first, last);
+        old.Crop(first, last);
+        first = place;
         Editor.Commands->PasteMixSpectral(*tool, old, first, last);
         Editor.View->Refresh();
     });

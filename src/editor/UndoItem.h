@@ -16,11 +16,12 @@ class TMEnvEditor;
 
 // What a step holds, and how SaveUndo behaves.
 enum TUndoFlags {
-    ufEnvelope = 0x0001,    // the edited envelope; over a sample this becomes ufLanes
-    ufAudio = 0x0002,       // the sample as a whole, and ufLanes
-    ufProperties = 0x0004,  // of the sample: texts, regions, loop, tempo, tuning
-    ufView = 0x0008,        // selection and zoom. Consecutive steps of these alone are one
-    ufLanes = 0x0010,       // the curves drawn over a sample
+    ufEnvelope = 0x0001,                           // the edited envelope; over a sample this becomes ufLanes
+    ufAudio = 0x0002,                              // the sample as a whole, and ufLanes
+    ufProperties = 0x0004,                         // of the sample: texts, regions, loop, tempo, tuning
+    ufView = 0x0008,                               // selection and zoom. Consecutive steps of these alone are one
+    ufLanes = 0x0010,                              // the curves drawn over a sample
+    ufTimeBase = ufProperties | ufView | ufLanes,  // what depends on tempo and rate
     ufKeepPlaying = 0x1000,
     ufKeepLanes = 0x2000,        // with ufAudio: drawn lanes aren't mixed into the sample first
     ufKeepScratchLane = 0x4000,  // with ufAudio

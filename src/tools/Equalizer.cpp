@@ -12,11 +12,12 @@
 
 namespace {
 
-// The curve's values at even steps from 0 Hz to half the sample rate, at least one for each Hz.
+// The curve's values at even steps from 0 Hz to half the sample rate, which needn't be that of its axis; at least one
+// for each Hz.
 std::vector<float> ReadValues(const TMEQMap& curve, double sampleRate) {
     const int steps = 1 << std::clamp(CeilLog2(Round(2 * sampleRate)), 4, 20);
     std::vector<float> values(size_t(steps) + 1);
-    ReadEQCurve(curve, curve.Mapping, curve.Mapping.Max / steps, values);
+    ReadEQCurve(curve, curve.Mapping, sampleRate / 2 / steps, values);
     return values;
 }
 

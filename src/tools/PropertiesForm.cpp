@@ -23,17 +23,9 @@ void EditSampleProperties(TMEnvEditor& editor) {
     form->Setup(editor);
     if (form->ShowModal() != mrOk || !form->HasEditor()) return;
     const TSampleProperties properties = form->GetProperties();
-    const double oldTime = editor.View->TotalTime;
     editor.Undo->EditAudio(L"edit properties", 0, MEUpdate_All, [&] {
         const TStatusText status(editor, L"Resampling to " + IntToStr(Round64(properties.Rate)) + L"Hz");
-        SetProperties(*editor.Sample, properties);
-        editor.View->Refresh();
-        editor.View->UpdateTimeBase();
-        if (editor.View->TotalTime == oldTime) return;
-        // The old selection and zoom are about other places now.
-        const TEditorEdit edit(editor, MEUpdate_Selection, false);
-        editor.SetSelection(-1, -1);
-        editor.View->ZoomTo(-1, -1);
+        editor.View->ChangeTimeBase([&] { SetProperties(*editor.Sample, properties); });
     });
 }
 
@@ -370,10 +362,9 @@ void TMEWAVPropForm::DetectTempo(Detect detect) {
         copy = std::make_unique<TWAVSample>(*Editor->Sample, true);
         detect(*copy);
     }
-    Editor->Undo->Edit(L"detect tempo", ufProperties, MEUpdate_Format,
-                       [&] { Editor->Sample->Assign(*copy, spRegions | spTempo); });
-    Editor->View->UpdateTimeBase();
-    Editor->View->Refresh();
+    Editor->Undo->Edit(L"detect tempo", ufTimeBase, MEUpdate_Format | MEUpdate_Regions | MEUpdate_Selection, [&] {
+        Editor->View->ChangeTimeBase([&] { Editor->Sample->Assign(*copy, spRegions | spTempo); });
+    });
     TempoEdit->SetText(FloatToStr(Editor->Sample->Tempo));
     TempoSyncBox->SetDown(Editor->Sample->Tempo != 0);
 }

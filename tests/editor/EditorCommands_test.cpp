@@ -501,6 +501,30 @@ TEST_F(EditorCommands, ASpectralMixNeedsACurveAndLeavesNothingOpen) {
     for (size_t i = 0; i < old.size(); i++) ASSERT_NEAR(mixed[i], old[i], 1e-6);
 }
 
+TEST_F(EditorCommands, AnUndoMixBringsBackTheSelectedAudioAtAnyRate) {
+    struct TOldOnly : TSpectralMixTool {
+        void FilterRange(TWAVSample& sample, int first, int last, bool rest) override {
+            if (rest) sample.ClearRange(first, last);
+        }
+    };
+    auto sweep = std::make_unique<TWAVSample>(1, sfFloat32, 40000, true);
+    for (int i = 0; i < sweep->Length; i++) sweep->SetSample(i, 0, float(i) / 40000);
+    Show(std::move(sweep));
+    Editor.Undo->EditAudio(L"resample", 0, MEUpdate_All, [&] { Sample->SetSampleRate(88200, 9); });
+    Editor.View->Refresh();
+    Editor.Undo->EditAudio(L"clear", 0, MEUpdate_All, [&] { Sample->ClearRange(0, Sample->Length - 1); });
+    Select(40000, 59999);
+    const auto usual = OpenSpectralMixTool;
+    OpenSpectralMixTool = [](TMEnvEditor&) -> std::unique_ptr<TSpectralMixTool> {
+        return std::make_unique<TOldOnly>();
+    };
+    Editor.Undo->UndoMixSpectralClick(Tag(2));
+    OpenSpectralMixTool = usual;
+    EXPECT_NEAR(Sample->GetSample(50000, 0), 25000 / 40000.0, 1e-3);
+    EXPECT_EQ(Sample->GetSample(39999, 0), 0);
+    EXPECT_EQ(Sample->GetSample(60000, 0), 0);
+}
+
 TEST_F(EditorCommands, ToolsTellWhatTheyDid) {
     Show(std::make_unique<TWAVSample>(1, sfFloat32, 31 * 44100, true));
     Sample->SetSample(5, 0, 0.25f);

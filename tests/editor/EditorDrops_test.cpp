@@ -135,6 +135,60 @@ TEST_F(EditorDrops, AFileThatCannotBeUsedStaysWhereItIs) {
     EXPECT_FALSE(std::filesystem::exists(Folder / "dropped.wav"));
 }
 
+TEST_F(EditorDrops, AimingAtARegionKeepsTheSelection) {
+    static int first, last;
+    const auto usual = FitFileIntoSelection;
+    FitFileIntoSelection = [](TMEnvEditor& editor, const String&) { return editor.GetSelectionFrames(first, last); };
+    Sample->SetLoop(300000, 339999);
+    Editor.SetSample(Sample.get());
+    Pump(100);
+    TDropFileTarget& target = Editor.Drops->DropFileTarget;
+    const TPoint beside = {10, Editor.EnvVisual->Height() / 2};
+    const auto flagOf = [&](int region) {
+        for (const TWAVVisRegion& visible : Editor.Painter->VisRegions())
+            if (visible.Index == region) return TPoint{visible.StartRect.Left + 1, visible.StartRect.Top + 2};
+        return TPoint{};
+    };
+    const auto dragOver = [&](TPoint p, TShiftState shift = {}) {
+        DWORD effect = DROPEFFECT_COPY;
+        target.OnGetDropEffect(shift, Editor.ScreenToClient(Editor.EnvVisual->ClientToScreen(p)), effect);
+    };
+    const auto expectSelection = [&](int from, int to) {
+        EXPECT_TRUE(Editor.GetSelectionFrames(first, last));
+        EXPECT_EQ(first, from);
+        EXPECT_EQ(last, to);
+    };
+    const auto enter = [&] {
+        Editor.SelectFrames(1000, 1999);
+        target.Files = {In(L"dropped.wav")};
+        target.OnEnter(nullptr);
+        dragOver(flagOf(1));
+        expectSelection(96000, 119999);
+    };
+    enter();
+    dragOver(flagOf(LoopIndex));
+    expectSelection(300000, 339999);
+    dragOver(beside);
+    expectSelection(1000, 1999);
+    dragOver(flagOf(1));
+    dragOver(flagOf(1), {ssShift});
+    expectSelection(1000, 1999);
+    dragOver(flagOf(1));
+    target.OnLeave(nullptr);
+    expectSelection(1000, 1999);
+
+    DWORD effect = DROPEFFECT_COPY;
+    for (const bool onFlag : {true, false}) {
+        enter();
+        if (!onFlag) dragOver(beside);
+        target.OnDrop({}, {}, effect);
+        EXPECT_EQ(first, onFlag ? 96000 : 1000);
+        target.OnLeave(nullptr);
+        expectSelection(onFlag ? 96000 : 1000, onFlag ? 119999 : 1999);
+    }
+    FitFileIntoSelection = usual;
+}
+
 TEST_F(EditorDrops, AudioGivesACurveItsLevel) {
     const auto curve = CreateEnvelope<TMEnvelope>();
     Editor.SetEnvelope(curve.get());

@@ -138,6 +138,22 @@ TEST(Equalizer, AMaskAndItsRestAreTheWholeSound) {
     }
 }
 
+TEST(Equalizer, ACurveKeepsItsFrequenciesInASampleOfAnotherRate) {
+    const auto mask = FlatCurve(44100, 1);
+    mask->Points.front().Value = 0;
+    mask->Points.back().Value = 1;
+    for (const auto& [frequency, value] : {std::pair(1500.0, 0.0f), {1600.0, 1.0f}})
+        mask->InsertPoint(mask->PositionOf(frequency), value, 0);
+    for (const double rate : {22050.0, 96000.0}) {
+        TWAVSample sample(1, sfFloat32, int(rate), true);
+        sample.SampleRate = sample.StoredRate = rate;
+        SetTones(sample, {1000, 2000});
+        FilterByMask(sample, 0, sample.Length - 1, *mask, true, false);
+        EXPECT_NEAR(std::abs(ToneAt(sample, 1000)), 0, 1e-3);
+        EXPECT_NEAR(std::abs(ToneAt(sample, 2000)), 0.2, 1e-3);
+    }
+}
+
 TEST(Equalizer, OnlyHarmonicsPassTheirCurve) {
     const auto map = FlatCurve(44100, 0);
     const double frequency = NoteToFreq(60);  // 523 Hz

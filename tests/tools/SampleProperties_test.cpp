@@ -2,6 +2,8 @@
 
 #include <limits>
 
+#include "analysis/Signals.h"
+#include "controls/scrolling/QuickScroller.h"
 #include "controls/text/QuickMemo.h"
 #include "controls/VectorPanel.h"
 #include "tools/ToolWindow.h"
@@ -103,6 +105,52 @@ TEST_F(PropertiesForm, DetectionFillsTheFields) {
                                                         EXPECT_EQ(TextOf(L"TempoEdit"), L"120");
                                                         TypeKey(VK_ESCAPE);
                                                     }}));
+}
+
+// Times are beats of the tempo: with a new one, what was selected, shown and drawn has to stay at its audio.
+TEST_F(PropertiesForm, ADetectedTempoMovesNothing) {
+    Editor.SetSample(nullptr);
+    TWAVSample clicks(1, sfFloat32, 20 * 44100, true);
+    AddClicks(clicks, 93.5);
+    Editor.SetSample(&clicks);
+    TVolMap& lane = Editor.AmpMaps.Map(1);
+    const auto expectPlaces = [&](double tempo) {
+        int first, last;
+        EXPECT_TRUE(Editor.GetSelectionFrames(first, last));
+        EXPECT_EQ(first, 123456);
+        EXPECT_EQ(last, 234567);
+        EXPECT_NEAR(Editor.View->TimeToSamples(lane.PointTime(1)), 200000, 0.01);
+        EXPECT_NEAR(Editor.View->TimeToSamples(Editor.TimeScroller->Position()), 100000, 1);
+        EXPECT_NEAR(clicks.Tempo, tempo, 0.05);
+        EXPECT_EQ(Editor.View->Axes[axTime].ValueFormat,
+                  tempo ? TValueFormat::BarBeatTick : TValueFormat::Milliseconds);
+    };
+    const auto detectInDialog = [&](int item) {
+        Steps steps = {[] { Click(L"BPMDetectBtn"); }};
+        for (int i = 0; i <= item; i++) steps.push_back([] { TypeKey(VK_DOWN); });
+        steps.push_back([] { TypeKey(VK_RETURN); });
+        steps.push_back([] { TypeKey(VK_ESCAPE); });
+        EXPECT_TRUE(UseTool(Editor.Menus->WAVPropMenu, std::move(steps)));
+    };
+    const std::function<void()> detections[] = {[&] { Editor.Regions->BeatDetectMenuClick(nullptr); },
+                                                [&] { detectInDialog(1); }, [&] { detectInDialog(2); }};
+    for (const auto& detect : detections) {
+        lane.ClearPoints();
+        for (const int frame : {0, 200000, clicks.Length})
+            lane.AddPointAtTime(Editor.View->SamplesToTime(frame), frame == 200000 ? 1 : 0.5, 0);
+        lane.Prepare();
+        Editor.SelectFrames(123456, 234567);
+        Editor.View->ZoomTo(Editor.View->SamplesToTime(100000), Editor.View->SamplesToTime(300000));
+        expectPlaces(0);
+        detect();
+        expectPlaces(93.5);
+        Editor.Undo->Undo();
+        expectPlaces(0);
+        Editor.Undo->Undo();
+        expectPlaces(93.5);
+        Editor.Undo->Undo();
+    }
+    Editor.SetSample(nullptr);
 }
 
 }  // namespace
