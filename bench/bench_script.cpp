@@ -13,25 +13,26 @@ int main() {
         const char* name;
         double count;
         const wchar_t* source;
-    } loops[] = {
-        {"sample, Pascal", 1e7,
-         L"var i: integer; begin Start; for i := 0 to 9999999 do "
-         L"EditorSample.SetSampleAt(i, 0, EditorSample.GetSampleAt(i, 0) * 0.5); end."},
-        {"sample, JavaScript", 1e7,
-         L"script x language javascript; Start(); for (let i = 0; i < 10000000; i++) "
-         L"EditorSample.SetSampleAt(i, 0, EditorSample.GetSampleAt(i, 0) * 0.5);"},
-        {"sample, Basic", 1e7,
-         L"script x language basic;\nDim i As Integer\nStart\nFor i = 0 To 9999999\n"
-         L"EditorSample.SetSampleAt i, 0, EditorSample.GetSampleAt(i, 0) * 0.5\nNext"},
-        {"array, Pascal", 1e7,
-         L"var a: array of double; i: integer; begin SetLength(a, 10000000); Start; "
-         L"for i := 0 to 9999999 do a[i] := a[i] * 0.5; end."},
-        {"array, JavaScript", 1e7,
-         L"script x language javascript; var a = new Array(10000000); a.fill(1); Start(); "
-         L"for (var i = 0; i < 10000000; i++) a[i] = a[i] * 0.5;"},
-        {"text, Pascal", 1e6,
-         L"var i: integer; s: string; begin Start; for i := 1 to 1000000 do begin s := s + IntToStr(i); "
-         L"if Length(s) > 1000 then s := ''; end; end."}};
+    } loops[] = {{"sample, Pascal", 1e7,
+                  L"var i: integer; begin Start; for i := 0 to 9999999 do "
+                  L"EditorSample.SetSampleAt(i, 0, EditorSample.GetSampleAt(i, 0) * 0.5); end."},
+                 {"sample, JavaScript", 1e7,
+                  L"script x language javascript; Start(); for (let i = 0; i < 10000000; i++) "
+                  L"EditorSample.SetSampleAt(i, 0, EditorSample.GetSampleAt(i, 0) * 0.5);"},
+                 {"sample, Basic", 1e7,
+                  L"script x language basic;\nDim i As Integer\nStart\nFor i = 0 To 9999999\n"
+                  L"EditorSample.SetSampleAt i, 0, EditorSample.GetSampleAt(i, 0) * 0.5\nNext"},
+                 {"new markers, Pascal", 2e4,
+                  L"var i: integer; begin Start; for i := 1 to 20000 do EditorSample.AddRegion('a', i * 100); end."},
+                 {"array, Pascal", 1e7,
+                  L"var a: array of double; i: integer; begin SetLength(a, 10000000); Start; "
+                  L"for i := 0 to 9999999 do a[i] := a[i] * 0.5; end."},
+                 {"array, JavaScript", 1e7,
+                  L"script x language javascript; var a = new Array(10000000); a.fill(1); Start(); "
+                  L"for (var i = 0; i < 10000000; i++) a[i] = a[i] * 0.5;"},
+                 {"text, Pascal", 1e6,
+                  L"var i: integer; s: string; begin Start; for i := 1 to 1000000 do begin s := s + IntToStr(i); "
+                  L"if Length(s) > 1000 then s := ''; end; end."}};
     TWAVSample frames(1, sfFloat32, 10000000, true);
     scripting::TSample sample(frames);
     scripting::TSample* address = &sample;

@@ -95,6 +95,13 @@ TEST_F(Scripts, RangesMayReachAnywhereAndRegionsFollow) {
         {"r := s.GetRegion(1); s.AddRegion('new', 60000); r.KeyNum := -7; r.SampleEnd := 1000000000; "
          "if s.GetRegion(2) = r then a := s.GetRegion(2).SampleEnd * 10 - r.KeyNum",
          "4800001"},
+        {"a := s.AddRegion('new', 500, 100); r := s.GetRegion(a); a := r.SampleStart * 1000 + r.SampleEnd", "100500"},
+        {"r := s.GetRegion(0); r.SampleStart := 80000; s.AmpFromTo(0, 0, 1); r.SampleEnd := 90000; "
+         "a := r.SampleStart + r.SampleEnd",
+         "170000"},
+        {"r := s.GetRegion(3); r.SampleEnd := 5; s.GetRegion(2).SampleStart := MaxInt; s.Length := 400000; "
+         "a := r.SampleStart * 10 + s.RegionCount",
+         "54"},
         {"s.DeleteRegion(-1); s.DeleteRegion(4); a := s.RegionCount; if s.GetRegion(4) = nil then Inc(a, 10)", "14"},
         {"x := -20; s.PasteFromTo(s, x, y, 0); a := s.Length * 10 + x + y", "10079999"},
         {"s.Samplerate := 24000; s.NumChans := 2; a := s.Length + s.NumChans + NF_All", "240009"},
@@ -126,6 +133,10 @@ TEST_F(Scripts, ThePlainRoutinesAreInAllLanguages) {
 
 // Whatever goes wrong is shown with its line, and one undo brings everything back.
 TEST_F(Scripts, FaultsAreToldAndLeaveAUsableEditor) {
+    const wchar_t* const noNumber =
+        L"Error while running:\rUnhandled exception \"A sample can't hold this value: it is no number, or infinite\" "
+        L"at "
+        L"line 2";
     const struct {
         const char* source;
         const wchar_t* message;
@@ -140,11 +151,11 @@ TEST_F(Scripts, FaultsAreToldAndLeaveAUsableEditor) {
          L"Error while running:\rUnhandled exception \"This object has been freed already\""},
         {"var t: TSample; r: TRegion; begin t := TSample.Create; r := TRegion.Create; end.",
          L"Some objects weren't destroyed by the script.\rMake sure"},
-        {"script x language javascript;\nEditorSample.AmpFromTo(0, 9, Infinity);\nEditorSample.SetSampleAt(0, 0, 0 / "
-         "0);",
-         L"Error while running:\rUnhandled exception \"A sample can't hold this value: it is no number, or infinite\" "
-         L"at "
-         L"line 3"},
+        {"script x language javascript;\nEditorSample.SetSampleAt(0, 0, 0 / 0);", noNumber},
+        {"script x language javascript;\nEditorSample.AmpFromTo(0, 9, {gain: 1}.gian);", noNumber},
+        {"script x language javascript;\nEditorSample.NormalizeFromTo(0, 9, Infinity);", noNumber},
+        {"script x language javascript;\nEditorSample.NoiseFromTo(0, 9, 0, 0 / 0);", noNumber},
+        {"script x language javascript;\nEditorSample.SineFromTo(0, 9, 440, {}.phase);", noNumber},
         {"begin EditorSample.Length := MaxInt; end.", L"Error while running:\rUnhandled exception \"Out of memory"},
         {"begin ShowMessage('hello'); end.", L"hello"},
     };

@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "core/AllTools.h"
+#include "editor/EditorFiles.h"
 #include "formats/SmpLoader.h"
 #include "formats/WAVFiles.h"
 #include "ui/forms/FavOpenDialog.h"
@@ -18,20 +19,36 @@ TRegion::TRegion() {
 }
 
 TRegion::~TRegion() {
-    if (CurrentScriptEditor && !Sample) std::erase(CurrentScriptEditor->LooseRegions, this);
+    if (CurrentScriptEditor && !Owner) std::erase(CurrentScriptEditor->LooseRegions, this);
 }
 
 void TRegion::Bind(int index) {
     Index = index;
-    Data = *Sample->GetRegion(index);
+    Data = *Owner->Sample->GetRegion(index);
+}
+
+// Turns the ends of a region to the frames that lie in the sample between them, in their order.
+static void FitIntoSample(TWAVRegion& region, const TWAVSample& sample) {
+    const int last = sample.Length - 1;
+    region.SampleStart = std::min(region.SampleStart, last);
+    if (region.IsMarker()) return;
+    region.SampleEnd = std::min(region.SampleEnd, last);
+    if (region.SampleEnd < region.SampleStart) std::swap(region.SampleStart, region.SampleEnd);
 }
 
 void TRegion::Store() {
     if (Index < 0) return;
-    TWAVRegion& region = *Sample->GetRegion(Index);
+    TWAVRegion& region = *Owner->Sample->GetRegion(Index);
     const uint8_t kind = region.Kind;
+    const int start = region.SampleStart;
     region = Data;
     region.Kind = kind;
+    FitIntoSample(region, *Owner->Sample);
+    if (region.SampleStart == start) return;
+    const TWAVRegions& list = Owner->Sample->Regions;
+    const auto first = list.begin() + std::max(Index - 1, 0),
+               end = list.begin() + std::min<ptrdiff_t>(Index + 2, std::ssize(list));
+    if (!std::ranges::is_sorted(first, end, {}, &TWAVRegion::SampleStart)) Owner->IsSorted = false;
 }
 
 void TRegion::Copy(TRegion* source) {
@@ -39,12 +56,12 @@ void TRegion::Copy(TRegion* source) {
     const uint8_t kind = Data.Kind;
     Data = source->Data;
     Data.Kind = kind;
-    if (!Sample) Length = source->Sample ? source->Sample->Length : source->Length;
+    if (!Owner) Length = source->Owner ? source->Owner->GetLength() : source->Length;
     Store();
 }
 
 int TRegion::Limited(int position) const {
-    const int length = Sample ? Sample->Length : Length;
+    const int length = Owner ? Owner->GetLength() : Length;
     return std::clamp(position, 0, std::max(length, 0));
 }
 
@@ -103,6 +120,7 @@ void TSample::Settle() {
 template <class Change>
 void TSample::Edit(const Change& change) {
     Settle();
+    SortRegions();  // as the change may do
     try {
         change();
     } catch (...) {
@@ -116,11 +134,16 @@ void TSample::Edit(const Change& change) {
     throw Exception(L"The samples that the script has made need too much memory");
 }
 template <class Change>
-void TSample::EditRange(int x1, int x2, const Change& change) {
+void TSample::ProcessRange(int x1, int x2, const Change& change) {
     const int last = Sample->Length - 1;
     if (last < 0) return;
+    Settle();
     const int from = std::clamp(x1, 0, last);
-    Edit([&] { change(from, std::clamp(x2, from, last)); });
+    change(from, std::clamp(x2, from, last));
+}
+template <class Change>
+void TSample::EditRange(int x1, int x2, const Change& change) {
+    ProcessRange(x1, x2, [&](int first, int last) { Edit([&] { change(first, last); }); });
 }
 
 void TSample::Assign(TSample* source) {
@@ -135,39 +158,43 @@ void TSample::Assign(TSample* source) {
 // ---- Ranges
 
 void TSample::CenterFromTo(int x1, int x2) {
-    EditRange(x1, x2, [&](int first, int last) { Sample->RemoveDCOffset(first, last); });
+    ProcessRange(x1, x2, [&](int first, int last) { Sample->RemoveDCOffset(first, last); });
 }
 float TSample::NormalizeFromTo(int x1, int x2, float volume, bool onlyIfAbove) {
     float level = 0;
-    EditRange(x1, x2,
-              [&](int first, int last) { level = Sample->Normalize(first, last, volume, onlyIfAbove, false, true); });
+    CheckValue(volume);
+    ProcessRange(
+        x1, x2, [&](int first, int last) { level = Sample->Normalize(first, last, volume, onlyIfAbove, false, true); });
     return level;
 }
 void TSample::AmpFromTo(int x1, int x2, float volume) {
-    EditRange(x1, x2, [&](int first, int last) { Sample->Amplify(first, last, volume); });
+    CheckValue(volume);
+    ProcessRange(x1, x2, [&](int first, int last) { Sample->Amplify(first, last, volume); });
 }
 void TSample::ReverseFromTo(int x1, int x2) {
     EditRange(x1, x2, [&](int first, int last) { Sample->Reverse(first, last); });
 }
 void TSample::ReversePolarityFromTo(int x1, int x2) {
-    EditRange(x1, x2, [&](int first, int last) { Sample->Invert(first, last); });
+    ProcessRange(x1, x2, [&](int first, int last) { Sample->Invert(first, last); });
 }
 void TSample::SwapChannelsFromTo(int x1, int x2) {
-    EditRange(x1, x2, [&](int first, int last) { Sample->SwapChannels(first, last); });
+    ProcessRange(x1, x2, [&](int first, int last) { Sample->SwapChannels(first, last); });
 }
 void TSample::InsertSilence(int x1, int x2) {
     EditRange(x1, x2, [&](int first, int last) { Sample->InsertSilence(first, last); });
 }
 void TSample::SilenceFromTo(int x1, int x2) {
-    EditRange(x1, x2, [&](int first, int last) { Sample->ClearRange(first, last); });
+    ProcessRange(x1, x2, [&](int first, int last) { Sample->ClearRange(first, last); });
 }
 void TSample::NoiseFromTo(int x1, int x2, int mode, float volume) {
     constexpr int anySeed = INT32_MAX;
-    EditRange(x1, x2, [&](int first, int last) { Sample->GenerateNoise(first, last, mode != 0, volume, anySeed); });
+    CheckValue(volume);
+    ProcessRange(x1, x2, [&](int first, int last) { Sample->GenerateNoise(first, last, mode != 0, volume, anySeed); });
 }
 void TSample::SineFromTo(int x1, int x2, double frequency, double phase, float volume) {
     if (x2 < x1) return;
-    EditRange(x1, x2, [&](int first, int last) { Sample->GenerateTone(first, last, frequency, phase, volume); });
+    for (const double value : {frequency, phase, double(volume)}) CheckValue(value);
+    ProcessRange(x1, x2, [&](int first, int last) { Sample->GenerateTone(first, last, frequency, phase, volume); });
 }
 void TSample::DeleteFromTo(int x1, int x2, bool copy) {
     EditRange(x1, x2, [&](int first, int last) {
@@ -213,23 +240,8 @@ void TSample::LoadFromFile(const std::string& fileName) {
 }
 
 void TSample::LoadFromFile_Ask() {
-    static constexpr std::pair<const wchar_t*, const wchar_t*> types[] = {
-        {L"Microsoft wave file", L"*.wav"},
-        {L"Apple AIFF audio file", L"*.aif;*.aiff;*.snd"},
-        {L"WavPack audio file", L"*.wv"},
-        {L"MPEG 3 audio file", L"*.mp3"},
-        {L"Ogg Vorbis audio file", L"*.ogg"},
-        {L"FLAC audio file", L"*.flac"},
-        {L"ReCycle loop file", L"*.rx2;*.rex;*.rcy"}};
     const TOwned<TFavOpenDialog> dialog(Create<TFavOpenDialog>(nullptr));
-    String all;
-    for (const auto& [name, pattern] : types) {
-        dialog->Filter += String(name) + L" (" + pattern + L")|" + pattern + L"|";
-        all += (all.empty() ? L"" : L";") + String(pattern);
-    }
-    dialog->Filter += L"Supported sound file (" + all + L")|" + all;
-    dialog->FilterIndex = int(std::size(types)) + 1;
-    dialog->Options = {ofPathMustExist, ofFileMustExist};
+    OfferSampleFiles(*dialog);
     const bool chosen = dialog->Execute();
     CheckEditor();
     if (chosen) LoadFromFile(StringToUtf8(dialog->FileName));
@@ -269,23 +281,35 @@ void TSample::SyncRegions() {
         if (now[i])
             now[i]->Bind(int(i));
         else
-            now[i] = std::make_unique<TRegion>(*Sample, int(i));
+            now[i] = std::make_unique<TRegion>(*this, int(i));
     }
     Regions = std::move(now);
+    IsSorted = false;
 }
 
 TRegion* TSample::GetRegion(int index) const {
     return index >= 0 && index < GetRegionCount() ? Regions[size_t(index)].get() : nullptr;
 }
 
-// The sample sorts its list, which the script may have put out of order before.
+// The script may have put them out of order.
+void TSample::SortRegions() {
+    if (std::exchange(IsSorted, true)) return;
+    std::ranges::stable_sort(Regions, {}, [&](const auto& r) { return Sample->GetRegion(r->Index)->SampleStart; });
+    Sample->SortRegions();
+    for (int i = 0; i < GetRegionCount(); i++) Regions[size_t(i)]->Index = i;
+}
+
 int TSample::AddRegion(const std::string& name, int start, int end) {
     if (Sample->IsEmpty()) return -1;
-    const auto startOf = [](const auto& region) { return region->GetSampleStart(); };
-    std::ranges::stable_sort(Regions, {}, startOf);
-    const int index = Sample->AddRegion(name, std::clamp(start, 0, Sample->Length - 1), std::max(end, 0));
-    Regions.insert(Regions.begin() + index, std::make_unique<TRegion>(*Sample, index));
-    for (int i = 0; i < GetRegionCount(); i++) Regions[size_t(i)]->Index = i;
+    SortRegions();
+    TWAVRegion region = {.SampleStart = std::max(start, 0), .SampleEnd = std::max(end, 0), .Name = name};
+    FitIntoSample(region, *Sample);
+    TWAVRegions& list = Sample->Regions;
+    const auto place = std::ranges::upper_bound(list, region.SampleStart, {}, &TWAVRegion::SampleStart);
+    const int index = int(place - list.begin());
+    list.insert(place, std::move(region));
+    Regions.insert(Regions.begin() + index, std::make_unique<TRegion>(*this, index));
+    for (int i = index + 1; i < GetRegionCount(); i++) Regions[size_t(i)]->Index = i;
     return index;
 }
 

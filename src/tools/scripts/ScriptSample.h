@@ -12,10 +12,12 @@
 
 namespace scripting {
 
+class TSample;
+
 class TRegion : public TScriptObject {
 public:
     TRegion();  // by the script: bound to none, only values
-    TRegion(TWAVSample& sample, int index) : Sample(&sample) { Bind(index); }
+    TRegion(TSample& owner, int index) : Owner(&owner) { Bind(index); }
 
     ~TRegion() override;
 
@@ -40,8 +42,8 @@ private:
     void Store();
     int Limited(int position) const;
 
-    TWAVRegion Data;
-    TWAVSample* const Sample = nullptr;
+    TWAVRegion Data;  // as the script has set it: for a while a region may end before it starts
+    TSample* const Owner = nullptr;
     int Length = INT32_MAX;  // without a sample: that of the one where its values came from
 };
 
@@ -54,7 +56,7 @@ public:
     void Assign(TSample* source);
     void SetSampleAt(int position, int channel, float value) {
         if (position < 0 || position >= Sample->Length || !IsReady()) return;
-        if (!std::isfinite(value)) throw Exception(L"A sample can't hold this value: it is no number, or infinite");
+        CheckValue(value);
         Written = true;
         const size_t at = IndexOf(position, channel);
         if (Sample->Format == sfInt16)
@@ -105,6 +107,11 @@ public:
 private:
     enum TFormatParts { NF_NumChans = 1, NF_Format = 2, NF_SmpRate = 4, NF_All = 7 };
     friend void RegisterSampleClasses(TScriptManager& manager);
+    friend class TRegion;
+
+    static void CheckValue(double value) {
+        if (!std::isfinite(value)) throw Exception(L"A sample can't hold this value: it is no number, or infinite");
+    }
 
     size_t IndexOf(int position, int channel) const {
         const int channels = Sample->Channels;
@@ -118,14 +125,18 @@ private:
     void Edit(const Change& change);
     template <class Change>
     void EditRange(int x1, int x2, const Change& change);
+    template <class Change>
+    void ProcessRange(int x1, int x2, const Change& change);  // one that leaves length and regions alone
     void Settle();
     void SyncRegions();
+    void SortRegions();
     void Load(TLoadResult result, TWAVSample&& loaded, const String& what);
 
     std::unique_ptr<TWAVSample> Own;
     TWAVSample* const Sample;
     std::vector<std::unique_ptr<TRegion>> Regions;
-    bool Written = false;  // by SetSampleAt, which is too quick to tell the sample each time
+    bool Written = false;   // by SetSampleAt, which is too quick to tell the sample each time
+    bool IsSorted = false;  // the list of regions; AddRegion needn't look at all of them then
 };
 
 class TEditor : public TScriptObject {
