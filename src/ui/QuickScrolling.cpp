@@ -2,16 +2,25 @@
 #include "core/Rects.h"
 #include "ui/QuickControls.h"
 
-// What can be moved as one block: what is visible of the child, when that is a rectangle and no other window lies on
-// it.
+// What can be moved as one block: what is visible of the child, when that is a rectangle and nothing else lies on it.
+// Without a child it is all of the control, with what it contains: only its parent knows that area.
 static bool IsOneBlock(TWinControl* control, const TControl* child, TRect& rect) {
+    TPoint offset;
+    if (!child && FindBufferRoot(control, offset) != control) {
+        child = control;
+        control = control->Parent();
+        offset = {child->Left(), child->Top()};
+    } else {
+        offset = {};
+    }
     const auto* canvas = QuickCanvasOf(control);
     if (!canvas || !canvas->PaintList.Valid) return true;
-    const TPaintItem* const item = canvas->PaintList.Find(child);
+    const TPaintItem* const item = canvas->PaintList.Find(child ? child : control);
     if (!item) return false;
     TRect block;
     int blocks = 0;
     for (TRect part : canvas->PaintList.PartsOf(*item)) {
+        OffsetRectBy(part, -offset.X, -offset.Y);
         ClipRectTo(part, rect);
         if (IsRectEmptyEx(part)) continue;
         block = part;
@@ -24,7 +33,7 @@ static bool IsOneBlock(TWinControl* control, const TControl* child, TRect& rect)
 
 void ScrollControlArea(TWinControl* control, TRect rect, int dx, int dy, int flags, const TControl* child) {
     if ((dx == 0 && dy == 0) || !control->HandleAllocated() || !IsWindowVisible(control->WindowHandle())) return;
-    if (!(flags & sfWholeRect) && !IsOneBlock(control, child ? child : control, rect)) flags |= sfInvalidate;
+    if (!(flags & sfWholeRect) && !IsOneBlock(control, child, rect)) flags |= sfInvalidate;
     if (flags & sfInvalidate) return InvalidateWinRect(control, rect);
 
     TPoint offset;

@@ -92,6 +92,26 @@ TEST_F(Panels, TheWheelMovesTheChildren) {
     EXPECT_EQ(Panel->VMax(), 560);
 }
 
+// The child leaves only a strip of the panel free.
+TEST_F(Panels, ThePictureMovesWithTheChildren) {
+    Form->Child->Hide();
+    auto* const plate = Make<TWPControl>(Form.get(), Panel, L"Plate", {0, 0, 180, 500});
+    auto* const mark = Make<TWPControl>(Form.get(), plate, L"Mark", {0, 100, 180, 40});
+    mark->SetColor(0x0000FF);
+    Panel->Realign();
+    Pump(100);
+    const auto seen = [&](int y) {
+        const TPoint p = Panel->ClientToScreen({60, y});
+        return ScreenPixel(p.X, p.Y) == 0x0000FF;
+    };
+    ASSERT_TRUE(seen(120));
+    Panel->SetVPos(45);
+    ASSERT_TRUE(WaitFor([&] { return Panel->VPos() == 45; }));
+    Pump(50);
+    EXPECT_TRUE(seen(60)) << "where a click finds it";
+    EXPECT_FALSE(seen(120));
+}
+
 TEST_F(Panels, TheMiddleButtonPans) {
     MakeTall();
     MoveMouse(420, 350);
