@@ -129,9 +129,22 @@ void TMEBaseModalForm::FitHeight() {
     SetInnerBounds(KeepPlace, KeepPlace, now.Width, height);
     FixSizeToCurrent();
     // A panel that opens at the bottom of the screen doesn't push the buttons out of it.
-    const TRect screen = Screen->MonitorFromRect({Left(), Top(), Left() + Width(), Top() + Height()}).WorkareaRect;
-    if (height > now.Height && Top() + Height() > screen.Bottom) SetTop(std::max(screen.Bottom - Height(), screen.Top));
+    if (height > now.Height) BringIntoView();
     IsFitting = false;
+}
+
+// All of it, on the nearest monitor: the host waits for an answer.
+void TMEBaseModalForm::BringIntoView() {
+    if (GetMaximized()) return;
+    const TRect area = Screen->MonitorFromRect(BoundsRect()).WorkareaRect;
+    int width = Width(), height = Height();
+    if (IsSizable()) {
+        width = std::min(width, area.Width());
+        height = std::min(height, area.Height());
+        FitSize(width, height);
+    }
+    SetBounds(std::max(std::min(Left(), area.Right - width), area.Left),
+              std::max(std::min(Top(), area.Bottom - height), area.Top), width, height);
 }
 
 // ---- Settings
@@ -141,13 +154,13 @@ void TMEBaseModalForm::LoadSaveSettings(bool save) {
     try {
         TRegIniFile ini(Editor->SettingsPath);
         if (save) {
-            const bool sizable = IsSizable();
-            if (sizable) SetMaximized(false);
-            SaveFormPlacement(this, ini, SettingsSection(), sizable ? pfPosition | pfSize : pfPosition);
+            SetMaximized(false);
+            SaveFormPlacement(this, ini, L"Tools", IsSizable() ? pfPosition | pfSize : pfPosition);
         } else {
-            LoadFormPlacement(this, ini, SettingsSection(), true);
+            LoadFormPlacement(this, ini, L"Tools", true);
         }
         if (!save || ModalResult == mrOk) SaveToolSettings(save, ini);
+        if (!save) BringIntoView();
     } catch (const Exception&) {  // then it opens as it is described
     }
 }

@@ -50,6 +50,7 @@ protected:
 
 private:
     void FitHeight();
+    void BringIntoView();
     void ScaleToScreen();
     void FormCreate(TObject*);
     void FormContextPopup(TObject*, TPoint, bool& handled) { handled = true; }

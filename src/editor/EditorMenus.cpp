@@ -45,6 +45,9 @@ void TEditorMenus::ShowOptions() {
     ScopeFancyMenu->SetChecked(Editor.ScopeFancy);
     CheckByTag(DisSetMenu, 1, Editor.SpecMaxBands);
     CheckByTag(DisSetMenu, 2, Editor.ScopeStereo);
+    for (int i = 0; i < DisSetMenu->Count(); i++)
+        if (TMenuItem* const item = DisSetMenu->Items(i); item->GroupIndex == GradientGroup)
+            item->SetChecked(item->Caption() == Editor.GradientName);
     SpecDraftMenu->SetChecked(Editor.SpecHQ == 0);
     SpecNatScaleMenu->SetChecked(Editor.SpecNatView);
     SpecNatWeightMenu->SetChecked(Editor.SpecNatWeight);

@@ -94,6 +94,8 @@ struct TEditorMenuItems {
 
 class TEditorMenus : public TEditorMenuItems {
 public:
+    static constexpr int GradientGroup = 3;  // of the radio items in DisSetMenu
+
     explicit TEditorMenus(TMEnvEditor& editor) : TEditorMenuItems{}, Editor(editor) {}
 
     void Build();                // while the frame is being built, which owns the menus

@@ -25,9 +25,8 @@ void TMEEncoderForm::Build() {
     BitrateLabel = MakeToolLabel(this, OptionsBox, L"BitrateLabel", {91, 8, 60, 16}, L"");
     BitrateLabel->SetAlignment(taRightJustify);
 
-    BitrateWheel = Make<TVectorSlider>(this, OptionsBox, L"BitrateWheel", {8, 28, 145, 26});
-    BitrateWheel->Orientation = trHorizontal;
-    BitrateWheel->SetHandleSize(18);
+    BitrateWheel = MakeToolSlider(this, OptionsBox, L"BitrateWheel", {8, 28, 145, 26}, {0, 10000, 5000}, L"");
+    BitrateWheel->SetRulerSmallSteps(0);  // each format has marks of its own
     BitrateWheel->OnChange = Bind<&TMEEncoderForm::WheelChange>(this);
     MakeAcceptButton();
 }

@@ -10,7 +10,6 @@
 #include "ui/WallpaperPanels.h"
 
 void TMEnvEditor::Resize() {
-    TWPFrame::Resize();
     if (!EditVolSel) return;  // not built yet
     View->UpdateScrollRanges();
     ArrangeControls();
@@ -18,6 +17,7 @@ void TMEnvEditor::Resize() {
     View->TimeScrollerChange(nullptr);
     View->LevelScrollerChange(nullptr);
     View->ApplySpectrumSettings(0);
+    TWPFrame::Resize();  // tells the owner, who may ask where things are now
 }
 
 void TMEnvEditor::ChangeScale(int m, int d) {

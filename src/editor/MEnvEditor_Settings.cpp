@@ -77,6 +77,10 @@ void TMEnvEditor::LoadSaveSettings(bool save) {
             ini.WriteString(section, L"SpecGradient", GradientName);
         } else {
             GradientName = ini.ReadString(section, L"SpecGradient", GradientName);
+            // A tool's editor shows its sample already.
+            LoadSpectrumGradient();
+            View->ApplyScopeOptions();
+            ArrangeControls();
             View->SetMode(viewMode);
             SetCrossfadeEditing(crossfade);
             View->SetSnapKind(SnapKind);
@@ -108,8 +112,7 @@ void TMEnvEditor::BuildGradientMenu() {
             item->OnClick = Bind<&TMEnvEditor::GradientItemClick>(this);
             item->Flags += qmfNormalCaption;
             item->AutoCheck = item->RadioItem = true;
-            item->GroupIndex = 3;
-            item->SetChecked(names[i] == GradientName);
+            item->GroupIndex = TEditorMenus::GradientGroup;
         }
     }
     LoadSpectrumGradient();

@@ -51,6 +51,10 @@ TVectorSlider* MakeToolSlider(TMEBaseModalForm* form, TWinControl* parent, const
     auto* const slider = Make<TVectorSlider>(form, parent, name, bounds);
     slider->Orientation = bounds.Width >= bounds.Height ? trHorizontal : trVertical;
     slider->SetHandleSize(18);
+    if (slider->Orientation == trHorizontal) {  // the line on a fader's cap would lie along the rail
+        slider->SetHandleStyle(VSH_ChromeKnob);
+        slider->SetPointerStyle(VSP_ColorLine);
+    }
     slider->SetRulerSmallSteps(1);
     SetRange(*slider, range, hint);
     slider->FitMoveSpeed(float(std::max(bounds.Width, bounds.Height)), 1);
@@ -128,6 +132,7 @@ TQuickBtn* MakeToolMenuButton(TMEBaseModalForm* form, TWinControl* parent, const
 void StyleToolText(TQuickCustomMemo& field) {
     field.SetStyle(psSoberFocus);
     field.SetColor(BrightenColor(ToolFormColor, -24));
+    field.SetScrollerColor(ToolFormColor);
     field.QuickFont().SetName(L"P_Normal");
     field.QuickFont().SetColor(ToolTextColor);
 }

@@ -118,7 +118,7 @@ void TDIB::DrawLineF(float x1, float y1, float x2, float y2, float halfWidth, TP
             const TFloats4 px = columns - x1;
             const TFloats4 along = Min(Max((px * dx + py * dy) * scale, 0), 1);
             const TFloats4 awayX = px - along * dx, awayY = py - along * dy;
-            return halfWidth - Sqrt(awayX * awayX + awayY * awayY);
+            return Min(halfWidth - Sqrt(awayX * awayX + awayY * awayY), 1);
         });
     }
 }

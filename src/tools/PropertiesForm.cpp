@@ -170,6 +170,7 @@ void TMEWAVPropForm::BuildSampler() {
     KBInnerBox->SetStyle(psSober);
     KBInnerBox->ScrollOptions += TQuickScrollBoxOptions{sbAutoHMax, sbPan};
     KBInnerBox->SetHScrollerSize(13);
+    KBInnerBox->SetScrollerColor(ToolFormColor);
     MIDIKb = Make<TQuickVectorMIDIKb>(this, KBInnerBox, L"MIDIKb", {0, 0, 1000, 62});
     MIDIKb->SetMaxKey(131);
     MIDIKb->GutterSize = 11;
@@ -239,7 +240,8 @@ static void SetFocused(TQuickEdit* field, const String& text) {
 void TMEWAVPropForm::SmpRateEditChange(TObject*) {
     if (!HasEditor() || !Editor->Sample) return;
     const double now = Editor->Sample->SampleRate;
-    ResampleBox->SetEnabled(StrToFloatDef(SmpRateEdit->Text(), now) != now);
+    // Only shown so: typing passes through the old rate, and what the user has chosen stays.
+    ResampleBox->SetShowDisabled(StrToFloatDef(SmpRateEdit->Text(), now) == now);
 }
 
 void TMEWAVPropForm::SetRateMenuClick(TObject* item) {
@@ -281,7 +283,7 @@ void TMEWAVPropForm::MIDIKbNoteOn(TObject*, int note, int) {
 
 void TMEWAVPropForm::PitchDefBtnClick(TObject*) {
     for (TQuickCombo* const sel : {MiddleNoteSel, LowNoteSel, HighNoteSel}) sel->ResetToDefault();
-    FineTuneEdit->SetText({});
+    FineTuneEdit->SetText(L"0");
 }
 
 void TMEWAVPropForm::RoundPitchBtnClick(TObject*) {

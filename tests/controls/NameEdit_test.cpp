@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "support/ModalScript.h"
+#include "ui/forms/BaseForms.h"
 #include "vcl/Forms.h"
 
 namespace {
@@ -54,6 +55,30 @@ TEST(NameEdit, StaysOnTheScreen) {
         EXPECT_LE(window.Right, screen.Right);
         EXPECT_LE(window.Bottom, screen.Bottom);
         EXPECT_GT(window.Width(), 150);
+    }
+}
+
+// NAME_PICTURES=PREFIX saves what it looks like.
+TEST(NameEdit, TheTitleHasRoom) {
+    MoveMouse(700, 500);
+    for (const wchar_t* const title : {L"Name", L"Value for automation point"}) {
+        const TModalScript script({[&] {
+                                       auto& form = dynamic_cast<TTvBaseVectorForm&>(*Screen->ActiveForm());
+                                       TNewCaption& bar = *form.NewCaption;
+                                       int width, height;
+                                       bar.QuickFont().MeasureText(title, width, height);
+                                       EXPECT_LE(bar.TextLeft() + width, bar.Width()) << String(title);
+                                       const char* const prefix = getenv("NAME_PICTURES");
+                                       if (!prefix) return;
+                                       Sleep(500);
+                                       TRect r = form.BoundsRect();
+                                       r = {r.Left - 8, r.Top - 8, r.Right + 8, r.Bottom + 8};
+                                       SaveScreenshot(AnsiToString(prefix) + title + L".png", r);
+                                   },
+                                   [] { TypeKey(VK_ESCAPE); }},
+                                  CloseDialog);
+        String text = L"0.5";
+        ShowNameEdit(-1, -1, title, text);
     }
 }
 

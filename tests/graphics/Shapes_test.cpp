@@ -211,6 +211,10 @@ TEST(Shapes, ThinLinesHitTheirPixels) {
     EXPECT_EQ(Sum(*dib), 6);
     EXPECT_EQ(dib->GetPixel(3, 2), 0xFFFFFFu);
     EXPECT_EQ(dib->GetPixel(8, 2), 0xFFFFFFu);
+    // A wide translucent line is nowhere brighter than its alpha.
+    const std::unique_ptr<TDIB> wide(Black());
+    wide->DrawLineF(10, 20, 40, 20, 5, white, 0, 0.5f);
+    EXPECT_NEAR(int(wide->GetPixel(25, 20) & 0xFF), 128, 1);
     // Trims stop at the middle: a dot remains.
     EXPECT_LT(Painted([](TDIB& d) { d.DrawLineF(10, 10, 14, 10, 3, white, 0xFF00FF00, 1); }),
               Painted([](TDIB& d) { d.FillCircle(12, 10, 0, 3.6f, white, 1); }));

@@ -89,8 +89,7 @@ TEST_F(AmpForm, AcceptChangesTheSelectionAndOneUndoBringsItBack) {
 }
 
 TEST_F(AmpForm, OnlyAcceptedValuesComeBack) {
-    constexpr wchar_t key[] = L"Software\\Corvane\\Test\\Tools";
-    Editor.SettingsPath = key;
+    const TTestSettings settings(Editor);
     const auto use = [&](int value, int end) {
         int old = 0;
         EXPECT_TRUE(UseTool(Editor.Menus->AmpMenu, {[&] {
@@ -103,8 +102,6 @@ TEST_F(AmpForm, OnlyAcceptedValuesComeBack) {
     EXPECT_EQ(use(100, VK_RETURN), 256);
     EXPECT_EQ(use(200, VK_ESCAPE), 100);
     EXPECT_EQ(use(300, VK_ESCAPE), 100);
-    Editor.SettingsPath.clear();
-    RegDeleteTreeW(HKEY_CURRENT_USER, key);
 }
 
 TEST_F(AmpForm, WithoutAudioNothingHappens) {

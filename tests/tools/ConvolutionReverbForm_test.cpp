@@ -58,6 +58,23 @@ TEST_F(ConvolutionReverbForm, TheDialogIsAsHighAsItsPanels) {
                          waitForAnimation, [&] { EXPECT_EQ(Form().Height(), folded); }, [] { TypeKey(VK_ESCAPE); }}));
 }
 
+TEST_F(ConvolutionReverbForm, TheSpectrumKeepsItsColours) {
+    const TTestSettings settings(Editor);
+    const auto colours = [] { return Form().WAVEditor->Scope->Gradient; };
+    std::vector<TPixel> usual, chosen;
+    EXPECT_TRUE(UseTool(Editor.Menus->ReverbMenu, {[&] {
+                                                       usual = colours();
+                                                       TMenuItem& menu = *Form().WAVEditor->Menus->DisSetMenu;
+                                                       for (int i = 0; i < menu.Count(); i++)
+                                                           if (menu.Items(i)->GroupIndex == TEditorMenus::GradientGroup)
+                                                               menu.Items(i)->Click();
+                                                       chosen = colours();
+                                                   },
+                                                   [] { TypeKey(VK_RETURN); }}));
+    EXPECT_NE(chosen, usual);
+    EXPECT_TRUE(UseTool(Editor.Menus->ReverbMenu, {[&] { EXPECT_EQ(colours(), chosen); }, [] { TypeKey(VK_ESCAPE); }}));
+}
+
 TEST_F(ConvolutionReverbForm, TheNextDialogBeginsWithTheSameImpulse) {
     TWAVSample click(1, sfFloat32, 100, true);
     click.SetSample(0, 0, 1);

@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "controls/buttons/QuickBtn.h"
-
+#include "controls/sliders/VectorSlider.h"
 #include "controls/text/QuickLabels.h"
 #include "editor/EditorFolders.h"
 #include "tools/ToolWindow.h"
@@ -141,6 +141,35 @@ TEST_F(EqualizerForm, UnharmonicsAreFilteredByTheMiddleNote) {
                                                  EXPECT_FALSE(Status.empty());
                                              },
                                              [] { TypeKey(VK_ESCAPE); }}));
+}
+
+TEST_F(EqualizerForm, OpensAgainInSightAndAsLargeAsItWas) {
+    const TTestSettings settings(Editor);
+    const TModalScript::TStep cancel = [] { TypeKey(VK_ESCAPE); };
+    const TRect screen = Screen->WorkAreaRect();
+    const auto use = [&](const TModalScript::TStep& step) {
+        EXPECT_TRUE(UseTool(Editor.Menus->EqualizeMenu, {step, [] {}, cancel}));
+    };
+    const auto expectAt = [&](const TRect& place) { use([=] { EXPECT_EQ(Form().BoundsRect(), place); }); };
+    TRect place;
+    use([&] {
+        Form().SetBounds(100, 120, Form().Width() + 50, Form().Height() + 40);
+        EXPECT_EQ(Form().MixWheel->Height(), Form().EnvEditor->EnvVisual->Height() + 8) << "as high as the curve";
+        place = Form().BoundsRect();
+        Form().SetMaximized(true);
+    });
+    expectAt(place);
+    use([&] { Form().SetBounds(screen.Right - 40, screen.Bottom - 20, Form().Width(), Form().Height()); });
+    expectAt({screen.Right - place.Width(), screen.Bottom - place.Height(), screen.Right, screen.Bottom});
+    {  // of a monitor that is gone, and was larger
+        TRegIniFile ini(TTestSettings::Key);
+        ini.WriteInteger(L"Tools\\MEEQToolForm", L"Left", -9000);
+        ini.WriteInteger(L"Tools\\MEEQToolForm", L"Width", 4000);
+    }
+    use([&] {
+        EXPECT_EQ(Form().Left(), screen.Left);
+        EXPECT_LE(Form().Width(), screen.Width());
+    });
 }
 
 TEST_F(EqualizerForm, ClosesWhenTheHostTakesTheSampleAway) {

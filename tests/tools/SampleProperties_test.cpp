@@ -71,6 +71,17 @@ TEST_F(PropertiesForm, WhatIsTypedIsWhatTheSampleGets) {
     EXPECT_EQ(Sample->Title, L"");
 }
 
+TEST_F(PropertiesForm, ARetypedRateIsStillResampledTo) {
+    Sample->FineTune = 30;
+    EXPECT_TRUE(
+        UseTool(Editor.Menus->WAVPropMenu,
+                {[] { TypeInto(L"SmpRateEdit", L"44100"); }, [] { Click(L"ResampleBox"); },
+                 [] { TypeInto(L"SmpRateEdit", L"48000"); },  // what it has
+                 [] { TypeInto(L"SmpRateEdit", L"24000"); }, [] { Click(L"PitchDefBtn"); }, [] { Click(L"OkBtn"); }}));
+    EXPECT_EQ(Sample->Length, 240000);
+    EXPECT_EQ(Sample->FineTune, 0);
+}
+
 TEST_F(PropertiesForm, TheButtonsAreInReachOnASmallScreen) {
     const TDispMetrics usual = PopupMetrics;
     PopupMetrics.SetPPI(4 * 96, usual.TruePPI);

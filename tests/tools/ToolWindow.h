@@ -11,6 +11,18 @@
 #include "formats/WAVFiles.h"
 #include "support/ModalScript.h"
 
+// A place in the registry for the settings of a test's dialogs.
+struct TTestSettings {
+    static constexpr wchar_t Key[] = L"Software\\Corvane\\Test\\Tools";
+    TMEnvEditor& Editor;
+    explicit TTestSettings(TMEnvEditor& editor) : Editor(editor) { Editor.SettingsPath = Key; }
+    TTestSettings(const TTestSettings&) = delete;
+    ~TTestSettings() {
+        Editor.SettingsPath.clear();
+        RegDeleteTreeW(HKEY_CURRENT_USER, Key);
+    }
+};
+
 struct TToolTest : TEditorWindowTest {
     using Steps = std::deque<TModalScript::TStep>;
     std::unique_ptr<TWAVSample> Preview;  // what was played last

@@ -117,6 +117,7 @@ void TNameEditForm::FormCreate(TObject*) {
     IconBtn->QuickFont().SetColor(oldText);
     NameEdit->SetTextMargin({1, 0});
     NewCaption->SetAlign(alNone);
+    NewCaption->TextRightGap = 6;
 
     // From left to right: accept, presets, close, then the caption.
     int left = 0;
@@ -173,7 +174,15 @@ void TNameEditForm::FitSize(int textHeight, bool hasText) {
     const int border = WindowBorder().Top;
     const int height = textHeight + NameEdit->Margins().Top + NameEdit->Margins().Bottom;
     const int buttonSize = height - NameEdit->Margins().Bottom + 1;
-    int width = hasText ? 7 * textHeight : CloseBtn ? CloseBtn->Left() + CloseBtn->Width() : 3 * StripHeight;
+    int titleLeft = NewCaption->Padding().Left + 2;
+    for (const TControl* const button : {static_cast<TControl*>(OkBtn), MenuBtn, CloseBtn})
+        if (button && button->Visible()) titleLeft += button->Width() + button->Margins().Right;
+    NewCaption->SetTextLeft(titleLeft);
+    int titleWidth, titleHeight;
+    NewCaption->QuickFont().MeasureText(NewCaption->Caption(), titleWidth, titleHeight);
+    int width = hasText    ? std::max(7 * textHeight, titleLeft + titleWidth + NewCaption->TextRightGap)
+                : CloseBtn ? CloseBtn->Left() + CloseBtn->Width()
+                           : 3 * StripHeight;
     for (const TQuickBtn* const button : ColorBtns) width += button->Visible() ? height : 0;
     SetInnerBounds(KeepPlace, KeepPlace, width, height);
     FixSizeToCurrent();
@@ -190,10 +199,6 @@ void TNameEditForm::FitSize(int textHeight, bool hasText) {
     const int left = border;
     const int top = hasText ? NameEdit->Top() + NameEdit->Height() - 1 : border + buttonSize;
     NewCaption->SetBounds(left, top, right - left, border + height - top);
-    int textLeft = NewCaption->Padding().Left;
-    for (const TControl* const button : {static_cast<TControl*>(OkBtn), MenuBtn, CloseBtn})
-        if (button && button->Visible()) textLeft += button->Width() + button->Margins().Right;
-    NewCaption->SetTextLeft(textLeft + 2);
 }
 
 void TNameEditForm::PlaceAt(int x, int y) {
