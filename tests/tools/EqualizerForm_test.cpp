@@ -154,7 +154,8 @@ TEST_F(EqualizerForm, OpensAgainInSightAndAsLargeAsItWas) {
     TRect place;
     use([&] {
         Form().SetBounds(100, 120, Form().Width() + 50, Form().Height() + 40);
-        EXPECT_EQ(Form().MixWheel->Height(), Form().EnvEditor->EnvVisual->Height() + 8) << "as high as the curve";
+        EXPECT_EQ(Form().MixWheel->Height(), Form().EnvEditor->EnvVisual->Height() + 2 * Form().Metrics().Scale(4))
+            << "as high as the curve";
         place = Form().BoundsRect();
         Form().SetMaximized(true);
     });
