@@ -108,13 +108,16 @@ int FindParam(TBaseAudioPlugin& plugin, const String& name) {
 
 void Apply(TBaseAudioPlugin& plugin, const String& option, const String& value) {
     if (option == L"--program") {
-        plugin.SetProgram(StrToIntDef(value, -1));
+        const int program = StrToIntDef(value, -1);
+        if (program < 0 || program >= plugin.ProgramCount) throw Exception(L"There is no program " + value);
+        plugin.SetProgram(program);
     } else if (option == L"--preset") {
         TFileStream file(value, fmOpenRead | fmShareDenyWrite);
         plugin.LoadPreset(file);
     } else if (option == L"--state") {
         TFileStream file(value, fmOpenRead | fmShareDenyWrite);
         plugin.SaveRestoreState(file, false);
+        if (file.GetPosition() == 0 || file.Remaining()) throw Exception(L"The plug-in doesn't know this state");
     } else if (option == L"--save-state") {
         TSafeFileStream file(value);
         plugin.SaveRestoreState(file, true);
@@ -173,8 +176,8 @@ void SavePicture(TBaseAudioPlugin& plugin, const String& module, const String& f
     if (!plugin.EditorCount() || !plugin.Editors(0)->Open(nullptr, window, 0, 0, false))
         throw Exception(plugin.Name + L" has no editor");
     TBaseAudioPluginEditor& editor = *plugin.Editors(0);
-    SetWindowPos(window, HWND_TOP, 0, 0, editor.Width, editor.Height, SWP_SHOWWINDOW | SWP_NOACTIVATE);
     for (const DWORD start = GetTickCount(); int(GetTickCount() - start) < 1500; Sleep(5)) {
+        SetWindowPos(window, HWND_TOP, 0, 0, editor.Width, editor.Height, SWP_SHOWWINDOW | SWP_NOACTIVATE);
         Application->ProcessMessages();
         plugin.EditorIdle();
         plugin.Idle();

@@ -130,6 +130,9 @@ public:
     void Log(const String& text, int level) { FHost->Log(text, level); }
 
 protected:
+    // What a plug-in tells, as far as it can be true: whoever renders goes on for that long.
+    static int PlausibleLatency(int64_t frames) { return int(std::clamp<int64_t>(frames, 0, 1 << 22)); }
+
     // For a format that loads a module into this process. Remove the hooks before the module is released.
     void InstallDllHooks(HMODULE module);
     void RemoveDllHooks() { Hooks.reset(); }

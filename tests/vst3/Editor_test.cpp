@@ -53,9 +53,12 @@ TEST_F(VST3Editing, BothSidesChangeTheSize) {
     EXPECT_EQ(panelSize(), (TPoint{250, 120}));
     EXPECT_TRUE(Editor().Width == 250 && Editor().Height == 120);
     Plugin->EditorIdle();
-    EXPECT_TRUE(Host.Notices.empty());
+    EXPECT_EQ(std::exchange(Host.Notices, {}), std::vector{0});
     int width = 50, height = 80;
-    Editor().SetBounds(0, 0, width, height);
+    Editor().SetBounds(20, 10, width, height);
+    EXPECT_EQ(uint32_t(ScreenPixel(121, 111)), uint32_t(RGB(30, 90, 160))) << "the view fills its panel";
+    Plugin->EditorIdle();
+    EXPECT_TRUE(Host.Notices.empty()) << "the host did that itself";
     EXPECT_EQ(width, 100);  // its least
     EXPECT_EQ(panelSize(), (TPoint{100, 80}));
     MoveWindow(Editor().GetWindowHandle(), 0, 0, 130, 90, TRUE);  // somebody else does
@@ -78,6 +81,7 @@ TEST_F(VST3Editing, AnEditorOpensAgainOrSaysThatItDoesNot) {
     Load(AttachFails);
     EXPECT_FALSE(Editor().Open(nullptr, Window, 0, 0, false));
     EXPECT_FALSE(Editor().IsOpen);
+    EXPECT_FALSE(Load(NoView).HasEditor);
     EXPECT_EQ(GetWindow(Window, GW_CHILD), nullptr);
     // The host's window went first.
     Load();

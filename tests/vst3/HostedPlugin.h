@@ -16,6 +16,7 @@ public:
         ++IOChangedCount;
         if (OnIOChanged) OnIOChanged();
     }
+    void LatencyChanged() override { ++LatencyChangedCount; }
     void Notify(int code) override { Notices.push_back(code); }
     void GetTimeInfo(int kind, TPluginTimeInfo& info) override { info = kind == 15 ? Time : TPluginTimeInfo(); }
     int64_t SamplesToTicks(bool, int64_t value) override { return value; }
@@ -41,7 +42,7 @@ public:
     std::vector<String> Messages;
     std::vector<int> Notices;
     std::function<void()> OnIOChanged;
-    int ParamsChangedCount = 0, IOChangedCount = 0;
+    int ParamsChangedCount = 0, IOChangedCount = 0, LatencyChangedCount = 0;
     TMenuItemList* Menu = nullptr;
     TPoint MenuPlace;
 };

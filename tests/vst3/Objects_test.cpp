@@ -55,7 +55,7 @@ TEST(VST3Streams, StayInsideTheirData) {
     const auto part = NewHostObject<TBStream>(source, 5, 10, true);
     char buffer[21] = {};
     int32_t done;
-    EXPECT_EQ(part->read(buffer, 20, &done), ResultFalse);
+    EXPECT_EQ(part->read(buffer, 20, &done), ResultOk);
     EXPECT_EQ(done, 10);
     EXPECT_STREQ(buffer, "56789ABCDE");
     EXPECT_EQ(source.GetPosition(), 20);
@@ -101,7 +101,7 @@ public:
         char buffer[64];
         int32_t done = 0;
         do {
-            state->read(buffer, sizeof buffer, &done);
+            if (state->read(buffer, sizeof buffer, &done) != ResultOk) return ResultFalse;
             Got.append(buffer, size_t(done));
         } while (done);
         return Answer;

@@ -181,6 +181,7 @@ TEST_F(VST3Plugin, BendsNotesAndTheSongReachThePlugin) {
     Plugin->NoteOn(0, 7, 60.25f, 127, 0, -5, true, 6);
     Plugin->NoteOn(0, 0, 200, 1, 0, 0, false, 7);
     Plugin->NoteOff(0, 7, 60, 64, 0, false, 8);
+    Plugin->ProcessMidiMessage(0, 0x003C93, 9);  // without a velocity: the note ends
     Plugin->SetPitchBendRange(12);
     Plugin->PitchBend(0, 0, 200, 0);
     Plugin->SetPitchBendRange(0);
@@ -188,14 +189,16 @@ TEST_F(VST3Plugin, BendsNotesAndTheSongReachThePlugin) {
     Plugin->PitchBend(0, 0, -5000, 2);
     Process();
     const TModuleReport& report = Report();
-    ASSERT_EQ(report.EventCount, 4);
+    ASSERT_EQ(report.EventCount, 5);
     const NoteOnEvent &first = report.Events[0].NoteOn, &second = report.Events[1].NoteOn;
     EXPECT_EQ(report.Events[0].SampleOffset, 5);
     EXPECT_TRUE(first.Channel == 3 && first.Pitch == 60 && first.Tuning == 0 && first.Velocity == 0.78125f);
+    EXPECT_EQ(first.NoteId, -1);
     EXPECT_TRUE(second.Pitch == 60 && second.Tuning == 25 && second.Length == 0 && second.NoteId == 7);
     EXPECT_EQ(report.Events[1].Flags, EventIsLive);
     EXPECT_EQ(report.Events[2].NoteOn.Pitch, 127);
     EXPECT_TRUE(report.Events[3].Type == EventNoteOff && report.Events[3].NoteOff.NoteId == 7);
+    EXPECT_TRUE(report.Events[4].Type == EventNoteOff && report.Events[4].NoteOff.NoteId == -1);
     ASSERT_EQ(report.PointCount, 3);
     EXPECT_NEAR(report.Points[0].Value, 7 / 12.0, 1e-9);
     EXPECT_EQ(report.Points[1].Value, 1);
@@ -208,6 +211,16 @@ TEST_F(VST3Plugin, BendsNotesAndTheSongReachThePlugin) {
     EXPECT_TRUE(report.InputSilence[0] == 0 && report.InputSilence[1] == 3);
     Process();
     EXPECT_EQ(report.EventCount + report.PointCount, 0);
+}
+
+TEST_F(VST3Plugin, AnotherRateMayBringAnotherLatency) {
+    Load().SetActive(true);
+    Plugin->SetSampleRate(96000);
+    EXPECT_EQ(Plugin->Latency, 154);
+    EXPECT_EQ(Host.LatencyChangedCount, 0);
+    Plugin->Idle();
+    Plugin->Idle();
+    EXPECT_EQ(Host.LatencyChangedCount, 1);
 }
 
 TEST_F(VST3Plugin, ProcessingAllocatesNothing) {

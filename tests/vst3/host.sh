@@ -33,6 +33,9 @@ with open("gain.vstpreset", "wb") as f:
 PYTHON
 host "$gain" in.wav preset.wav --preset gain.vstpreset
 expect preset.wav in.wav 0.749 0.751
+for wrong in "--program 99" "--preset in.wav" "--state in.wav"; do
+  if host "$gain" in.wav none.wav $wrong 2>log || [ -e none.wav ]; then fail "$wrong went unnoticed"; fi
+done
 
 "$window" "$bin/run_vst3.exe" "$gain" --picture editor.png
 [ "$(convert editor.png -format '%wx%h %[pixel:p{100,50}]' info:)" = "200x100 srgb(30,90,160)" ] ||
@@ -46,9 +49,8 @@ for module in "$foreign"/*.vst3; do
   grep -q "^Output" list || fail "$module has no output"
   last=$(sed -n 's/^Parameter: \(.*\) = .*/\1/p' list | tail -n 1)
   host "$module" in.wav foreign.wav --set "$last=0.3" --save-state state
-  host "$module" in.wav again.wav --state state
-  sox -m -v 1 foreign.wav -v -1 again.wav difference.wav
-  expect difference.wav in.wav 0 0.0001 || fail "$module: the state didn't come back"
+  host "$module" in.wav again.wav --state state --save-state kept
+  cmp state kept || fail "$module: the state didn't come back"
   if ! "$window" "$bin/run_vst3.exe" "$module" --picture foreign.png 2>log; then
     grep -q "has no editor" log || fail "$module: the editor doesn't open"
     continue

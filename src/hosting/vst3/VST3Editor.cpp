@@ -98,13 +98,15 @@ void TVST3Editor::PanelResized(TObject*) {
 }
 
 void TVST3Editor::ResizeByView(const ViewRect& size) {
-    Width = std::max(size.Right - size.Left, 0);
-    Height = std::max(size.Bottom - size.Top, 0);
+    const int width = std::max(size.Right - size.Left, 0), height = std::max(size.Bottom - size.Top, 0);
+    if (width != Width || height != Height) VST3Plugin.EditorResized = true;
+    Width = width;
+    Height = height;
     PlacePanel();
     // A view may answer each size that it gets with another wish.
     constexpr int mostNested = 4;
     if (!View || Nested >= mostNested) return;
-    ViewRect taken = size;
+    ViewRect taken = {0, 0, Width, Height};
     ++Nested;
     CallPlugin([&] { View->onSize(&taken); });
     --Nested;
@@ -123,7 +125,7 @@ void TVST3Editor::MoveTo(int x, int y) {
 
 void TVST3Editor::SetBounds(int x, int y, int& width, int& height) {
     if (View) {
-        ViewRect r = {x, y, x + width, y + height};
+        ViewRect r = {0, 0, width, height};  // it fills its panel
         CallPlugin([&] {
             View->checkSizeConstraint(&r);
             View->onSize(&r);

@@ -37,6 +37,7 @@ public:
     HWND GetWindowHandle() override;
 
     bool IsUsable() const { return Usable; }
+    bool HasView() const { return bool(View); }
     bool IsResizable() const { return Resizable; }  // by the user
     bool SendKey(bool down, int key, int flags);    // flags: 1 shift, 2 alt, 4 control. True when the view took it
     bool SendWheel(float distance);

@@ -153,7 +153,7 @@ const wchar_t* TVST3Plugin::CreateParts() {
     CallPlugin([&] { Controller->setComponentHandler(ComponentHandler.get()); });
     ConnectParts();
     if (!SingleComponent) GiveComponentStateToController();
-    AddEditor(std::make_unique<TVST3Editor>(*this));
+    if (auto editor = std::make_unique<TVST3Editor>(*this); editor->HasView()) AddEditor(std::move(editor));
     SetupProcessing();
     return nullptr;
 }

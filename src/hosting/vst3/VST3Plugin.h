@@ -102,6 +102,8 @@ private:
     std::vector<TPluginBusInfo> ReadBuses(int32_t mediaType, int32_t direction);
     void ApplySpeakerArrangements();
     void SetupProcessing();
+    int AskLatency();
+    void NoteLatency();
     void SetProcessingState(bool on);
     void UseNewBuses();
     bool IsOffline() const { return ProcessOptions & 0x12; }

@@ -181,12 +181,14 @@ void TVST3Plugin::ParamEditedByPlugin(ParamID id, double value) {
 
 // ---- Notes and controllers
 void TVST3Plugin::ProcessMidiMessage(int bus, uint32_t message, int offset) {
+    constexpr int noId = -1;  // such notes are told apart by their pitch
     const int channel = message & 0xF, data1 = message >> 8 & 0x7F, data2 = message >> 16 & 0x7F;
     switch (message & 0xF0) {
         case 0x80:
-            return NoteOff(bus, 0, float(data1), data2, channel, false, offset);
+            return NoteOff(bus, noId, float(data1), data2, channel, false, offset);
         case 0x90:
-            return NoteOn(bus, 0, float(data1), data2, channel, 0, false, offset);
+            if (data2 == 0) return NoteOff(bus, noId, float(data1), 0, channel, false, offset);
+            return NoteOn(bus, noId, float(data1), data2, channel, 0, false, offset);
         case 0xB0:
             return QueueController(bus, channel, data1, data2 / 127.0, offset);
         case 0xE0:

@@ -110,5 +110,5 @@ bool TVST3Plugin::SendProgramData(int listId, int program) {
 void TVST3Plugin::LoadPreset(TStream& stream) {
     if (Component) DeliverChanges();
     if (!Component || !LoadVSTPreset(stream, Info.ClassID, *Component.Get(), Controller.Get()))
-        Host().DebugText(L"The preset doesn't fit the plugin.", false);
+        Host().ShowMessage(L"Error|The preset doesn't fit the VST3 plugin \"" + Name + L"\".", MB_ICONWARNING);
 }

@@ -26,7 +26,7 @@ void TVST3Plugin::ReadInfo() {
     ReadParameters();
     ReadAudioBuses();
     ReadEventBuses();
-    Latency = int(AskPlugin(0u, [&] { return Processor->getLatencySamples(); }));
+    Latency = AskLatency();
     ReadPrograms();
     Capabilities = AlwaysCapable | CapableWithProcessor;
     if (InputBusInfos.size() > 1) Capabilities |= HasMoreInputBuses;
@@ -50,7 +50,7 @@ void TVST3Plugin::RestartComponent(int32_t flags) {
     if (flags & RestartIOChanged || HasNewBuses) NotifyIOChanged();
     UseNewBuses();
     if (flags & RestartLatencyChanged) {
-        if (Processor) Latency = int(AskPlugin(0u, [&] { return Processor->getLatencySamples(); }));
+        if (Processor) Latency = AskLatency();
         NotifyLatencyChanged();
     }
     if (flags & (RestartParamValuesChanged | RestartParamTitlesChanged)) NotifyParamsChanged(2, true);
@@ -168,6 +168,18 @@ void TVST3Plugin::SetupProcessing() {
     if (!PluginAgrees([&] { return Processor->setupProcessing(&setup); }))
         Host().DebugText(L"setup processing failed!", false);
     if (Active) SetProcessingState(true);
+    NoteLatency();
+}
+
+int TVST3Plugin::AskLatency() {
+    return PlausibleLatency(AskPlugin(0u, [&] { return Processor->getLatencySamples(); }));
+}
+
+// Few plug-ins say it when the set-up gives them another one. The host hears of it with the next Idle.
+void TVST3Plugin::NoteLatency() {
+    if (!Loaded || !Processor) return;
+    const int before = std::exchange(Latency, AskLatency());
+    if (Latency != before) PendingRestart |= RestartLatencyChanged;
 }
 
 void TVST3Plugin::SetProcessingState(bool on) {
@@ -190,6 +202,7 @@ void TVST3Plugin::SetActive(bool active) {
     if (active == Active) return;
     TBaseAudioPlugin::SetActive(active);
     SetProcessingState(active);
+    NoteLatency();
 }
 
 void TVST3Plugin::Reset() {

@@ -48,7 +48,7 @@ TResult TBStream::read(void* buffer, int32_t count, int32_t* done) {
     });
     Position += got;
     SetIfWanted(done, int32_t(got));
-    return result != ResultOk ? result : got == count ? ResultOk : ResultFalse;
+    return result;  // plug-ins take less than they asked for as the end, anything but success as a fault
 }
 
 TResult TBStream::write(void* buffer, int32_t count, int32_t* done) {

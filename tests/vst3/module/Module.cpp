@@ -90,7 +90,7 @@ public:
     TResult onSize(ViewRect* size) override {
         Width = size->Right - size->Left;
         Height = size->Bottom - size->Top;
-        if (Window) SetWindowPos(Window, nullptr, 0, 0, Width, Height, SWP_NOMOVE | SWP_NOZORDER);
+        if (Window) SetWindowPos(Window, nullptr, size->Left, size->Top, Width, Height, SWP_NOZORDER);
         if (Fault == ResizesAlways) Frame->resizeView(this, size);
         return ResultOk;
     }
@@ -203,7 +203,7 @@ public:
             for (int i = 0; i < 10; ++i) handler->addRef();
         return ResultOk;
     }
-    IPlugView* createView(const char*) override { return new TView(Handler, Fault); }
+    IPlugView* createView(const char*) override { return Fault == NoView ? nullptr : new TView(Handler, Fault); }
 
     // Lists and units are not in the same order.
     int32_t getUnitCount() override { return 3; }
@@ -326,10 +326,11 @@ public:
     }
     TResult getBusArrangement(int32_t, int32_t, uint64_t*) override { return ResultFalse; }
     TResult canProcessSampleSize(int32_t size) override { return size == Sample32 ? ResultOk : ResultFalse; }
-    uint32_t getLatencySamples() override { return 77; }
+    uint32_t getLatencySamples() override { return Latency; }
     TResult setupProcessing(ProcessSetup* setup) override {
         report.MaxFrames = setup->MaxFrames;
         report.ProcessMode = setup->ProcessMode;
+        Latency = setup->SampleRate > 50000 ? 154 : 77;
         return ResultOk;
     }
     TResult setProcessing(TBool) override { return ResultOk; }
@@ -395,6 +396,7 @@ private:
     IHostApplication* Host = nullptr;
     int Channels[3] = {2, 6, 2};
     double Gain = 0.5;
+    uint32_t Latency = 77;
 };
 
 // ---- The factory

@@ -18,6 +18,7 @@ enum TFault : uint8_t {
     KeepsReferences,  // to the host's objects, and never gives them back
     AttachFails,
     ResizesAlways,  // its editor, whenever it gets a size
+    NoView,
     FaultCount
 };
 
