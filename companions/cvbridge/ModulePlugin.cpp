@@ -1,7 +1,9 @@
 #include "ModulePlugin.h"
 
-#include "core/CvLibrary.h"
+#include <utility>
+
 #include "core/SharedLibrary.h"
+#include "hosting/BridgeLoader.h"
 
 // ---- The editor
 class TModuleEditor : public TBaseAudioPluginEditor {
@@ -39,12 +41,10 @@ private:
 
 // ---- Loading
 
-// A name without a folder is that of a library that the maker's products share; it lies in the folder above this
-// program's. Anything relative to the current folder could be anybody's.
+// A name without a folder is that of a library that the maker's products share. Anything relative to the current folder
+// could be anybody's.
 static String FindModule(const String& fileName) {
-    if (!ExtractFilePath(fileName).empty()) return fileName;
-    const String shared = ResolveSharedDllPath(fileName, true);
-    return ExtractFilePath(shared).empty() ? ExtractFilePath(ParamStr(0)) + L"..\\" + shared : shared;
+    return ExtractFilePath(fileName).empty() ? FindSharedPlugin(fileName, ParamStr(0)) : fileName;
 }
 
 TModulePlugin::TModulePlugin(TAudioPluginHostIf* host, const TPluginCreateInfo* info, const TPluginSettings& settings)
@@ -53,9 +53,9 @@ TModulePlugin::TModulePlugin(TAudioPluginHostIf* host, const TPluginCreateInfo* 
 }
 
 bool TModulePlugin::Open() {
-    InitLibraryFolders();
-    Module.reset(LoadLibraryExW(ExpandFileName(FindModule(GetFixedText(Info.FileName))).c_str(), nullptr,
-                                LOAD_WITH_ALTERED_SEARCH_PATH));
+    const String file = FindModule(GetFixedText(Info.FileName));
+    if (file.empty()) return false;
+    Module.reset(LoadLibraryExW(ExpandFileName(file).c_str(), nullptr, LOAD_WITH_ALTERED_SEARCH_PATH));
     if (!Module) return false;
     InstallDllHooks(Module.get());
     const CvPluginFunctions* (*entry)();
@@ -100,7 +100,7 @@ void TModulePlugin::UpdateInfo() {
     Version = text(info.Version);
     ParamCount = Functions->GetParam && Functions->SetParam ? std::max(info.ParamCount, 0) : 0;
     ProgramCount = Functions->GetProgramName ? std::max(info.ProgramCount, 0) : 0;
-    Latency = std::max(info.Latency, 0);
+    Latency = PlausibleLatency(info.Latency);
     HasEditor = info.Flags & CvHasEditor && Functions->OpenEditor && Functions->CloseEditor;
     IsInstrument = info.Flags & CvIsInstrument;
     IsEffect = !IsInstrument;
@@ -120,6 +120,15 @@ void TModulePlugin::UpdateInfo() {
 }
 
 // ---- Sound
+void TModulePlugin::Setup() {
+    Functions->Setup(Plugin, Settings.SampleRate, Settings.BlockSize);
+    if (!Loaded) return;
+    CvPluginInfo info{};
+    Functions->GetInfo(Plugin, &info);
+    const int before = std::exchange(Latency, PlausibleLatency(info.Latency));
+    if (Latency != before) NotifyLatencyChanged();
+}
+
 void TModulePlugin::SetSampleRate(int rate) {
     TBaseAudioPlugin::SetSampleRate(rate);
     Setup();

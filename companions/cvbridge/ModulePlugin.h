@@ -43,7 +43,7 @@ private:
         void operator()(HMODULE module) const { FreeLibrary(module); }
     };
     bool Open();
-    void Setup() { Functions->Setup(Plugin, Settings.SampleRate, Settings.BlockSize); }
+    void Setup();
     String ParamText(int index, int kind);
 
     std::unique_ptr<HINSTANCE__, TFreeModule> Module;

@@ -5,13 +5,18 @@
 
 // ---- Questions
 
-// The plug-in may be holding the lock and waiting for one of this thread's windows.
-TPluginServer::TTurn::TTurn(TCriticalSection& lock) : Lock(lock) {
-    while (!Lock.TryEnter()) {
+// Whoever is waited for may be waiting for one of this thread's windows.
+template <class TCondition>
+static void WaitFor(const TCondition& condition) {
+    while (!condition()) {
         MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_SENDMESSAGE);
         MSG message;
         PeekMessageW(&message, nullptr, 0, 0, PM_NOREMOVE | PM_QS_SENDMESSAGE);
     }
+}
+
+TPluginServer::TTurn::TTurn(TCriticalSection& lock) : Lock(lock) {
+    WaitFor([&] { return Lock.TryEnter(); });
 }
 
 static bool MayRunBesideBlocks(int code) {
@@ -53,8 +58,7 @@ void TPluginServer::Answer(TBridgeMessage& message) {
     }
     switch (message.Code) {
         case prClose:
-            CloseEditor();
-            Plugin.reset();
+            ClosePlugin();
             break;
         case prEditorOpen:
             OpenEditor(reinterpret_cast<HWND>(value1), value2 == 2);
@@ -80,6 +84,7 @@ void TPluginServer::Answer(TBridgeMessage& message) {
             std::memcpy(&info, message.Data, sizeof info);
             if (value1) ApplyInfo(info);
             Plugin->SetActive(value1 != 0);
+            PublishLatency();
             break;
         }
         case prSetMode:
@@ -131,8 +136,16 @@ bool TPluginServer::Open() {
     }
     Plugin = std::make_unique<TModulePlugin>(this, &info, settings);
     if (!Plugin->Loaded) Plugin.reset();
-    if (Plugin) PublishInfo();
-    return Plugin != nullptr;
+    if (!Plugin) return false;
+    PublishInfo();
+    return IsOpen = true;
+}
+
+void TPluginServer::ClosePlugin() {
+    CloseEditor();
+    IsOpen = false;
+    WaitFor([this] { return Reporting == 0; });
+    Plugin.reset();
 }
 
 int64_t TPluginServer::SaveState() {
@@ -222,13 +235,13 @@ void TPluginServer::ProcessBlock() {
     const int frames = block.Frames, priority = block.Info.ThreadPriority;
     if (frames <= 0) return;
     if (priority != GetThreadPriority(GetCurrentThread())) SetThreadPriority(GetCurrentThread(), priority);
+    Events.clear();
     ApplyInfo(block.Info);
     Time = block.Time;
     const size_t eventsAt = size_t(std::max(block.EventsOffset, 0));
     const size_t room = eventsAt < view.Size() ? (view.Size() - eventsAt) / sizeof(TBridgeEvent) : 0;
     const auto events = view.At<TBridgeEvent>(eventsAt, room);
     const size_t eventCount = std::min(size_t(std::max(block.EventCount, 0)), room);
-    Events.clear();
     Received.assign(events, events + eventCount);
     block.EventCount = 0;  // none goes back unless the plug-in has some
     for (const TBridgeEvent& event : Received) SendEvent(event);
@@ -298,4 +311,26 @@ void TPluginServer::PublishParam(int index) {
     entry.Value = Plugin->GetParamValue(index);
     const TBridgeData::TView view(FBridge.Data(bsPlugin));
     if (TParamEntry* target = TPluginTables(view).Param(index)) *target = entry;
+}
+
+// Its texts don't change by that, and short ones of values need no memory: a block may be waiting.
+bool TPluginServer::PublishReportedValue(int index) {
+    ++Reporting;
+    const bool isOpen = IsOpen;
+    if (isOpen) {
+        const float value = Plugin->GetParamValue(index);
+        const String display = Plugin->GetParamDisplay(index);
+        const TBridgeData::TView view(FBridge.Data(bsPlugin));
+        if (TParamEntry* target = TPluginTables(view).Param(index)) {
+            SetFixedText(target->Display, display);
+            target->Value = value;
+        }
+    }
+    --Reporting;
+    return isOpen;
+}
+
+void TPluginServer::PublishLatency() {
+    const TBridgeData::TView view(FBridge.Data(bsPlugin));
+    view.At<TPluginBlock>(0)->Latency = Plugin->Latency;
 }

@@ -34,6 +34,7 @@ private:
     int64_t CustomCall(uint32_t code, int64_t count);
     void OpenEditor(HWND parent, bool detached);
     void CloseEditor();
+    void ClosePlugin();
     void ApplyInfo(const TProcessInfo& info);
     void ProcessBlock();
     void SendEvent(const TBridgeEvent& event);
@@ -41,6 +42,8 @@ private:
     // ---- What the other side sees in the plug-in block
     void PublishInfo();
     void PublishParam(int index);
+    bool PublishReportedValue(int index);  // any thread. False: the plug-in is just being made, or goes
+    void PublishLatency();
     void PublishEditor();
 
     // ---- The plug-in's host
@@ -59,7 +62,9 @@ private:
     void Changed(uint32_t what);
 
     std::unique_ptr<TModulePlugin> Plugin;
-    TCriticalSection PluginLock;  // around what may not run beside Process
+    std::atomic<bool> IsOpen = false;  // whoever reports a value may look at the plug-in
+    std::atomic<int> Reporting = 0;    // so many do
+    TCriticalSection PluginLock;       // around what may not run beside Process
     TPluginTimeInfo Time;
     DWORD BlockThread = 0;
     std::vector<TBridgeEvent> Received, Events;  // with a block, and with its answer

@@ -13,11 +13,11 @@ TBridgeMessage TPluginServer::Tell(TPluginCallback code, int64_t value1, int64_t
 }
 
 void TPluginServer::ParamChanged(int index, float value) {
+    if (!PublishReportedValue(index)) return;
     if (GetCurrentThreadId() == BlockThread) {  // with the block's answer
         Events.push_back({.Kind = TBridgeEventKind::Param, .Message = index, .Value = value});
         return;
     }
-    PublishParam(index);
     Tell(pcParamChanged, index, FloatToMessage(value));
 }
 

@@ -54,6 +54,9 @@ void TEditorMenus::ShowOptions() {
     SpecReassignedMenu->SetChecked(Editor.SpecReassigned);
     SpecEnhancedTimeMenu->SetChecked(Editor.SpecEnhancedTime);
 
+    DenoisePrintMenu->SetVisible(TEditorTools::IsInstalled(TToolId::AcquireNoise));
+    DenoiseMenu->SetVisible(TEditorTools::IsInstalled(TToolId::Denoise));
+
     String script = L"Edit last script";
     if (!Editor.LastScript.empty())
         script += L": " + LowerFirstLetter(ChangeFileExt(ExtractFileName(Editor.LastScript), L""));

@@ -20,6 +20,11 @@ const TEditorTool* TEditorTools::Find(TToolId id) {
     return row == EditorToolTable.end() ? nullptr : &*row;
 }
 
+bool TEditorTools::IsInstalled(TToolId id) {
+    const TEditorTool* const tool = Find(id);
+    return tool && (!tool->IsInstalled || tool->IsInstalled());
+}
+
 static bool IsThere(const TMEnvEditor& editor, TToolNeeds needs) {
     switch (needs) {
         case TToolNeeds::Sample:

@@ -35,6 +35,7 @@ struct TEditorTool {
     TToolNeeds Needs;
     bool StopsPlayback;
     void (*Run)(TMEnvEditor& editor);  // shows the dialog and does what the user accepted
+    bool (*IsInstalled)() = nullptr;   // of a tool that needs more than this library: its menu command hides without
 };
 extern std::span<const TEditorTool> EditorToolTable;                          // before editors are made
 extern void (*RunEditorScript)(TMEnvEditor& editor, const String& fileName);  // the same for scripts
@@ -46,6 +47,7 @@ public:
     explicit TEditorTools(TMEnvEditor& editor) : Editor(editor) {}
 
     static const TEditorTool* Find(TToolId id);
+    static bool IsInstalled(TToolId id);
     void Run(TToolId id);
     template <TToolId Id>
     void MenuClick(TObject*) {

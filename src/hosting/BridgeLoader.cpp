@@ -16,6 +16,13 @@ String GetBridgeProgram(TBridgeMode mode) {
     return {};
 }
 
+String FindSharedPlugin(const String& name, const String& bridgeProgram) {
+    const String file = ExtractFileName(ResolveSharedDllPath(name, true));
+    for (const String& folder : {GetSharedDllFolder(), GetEngineFolder(), ExtractFilePath(bridgeProgram) + L"..\\"})
+        if (!ExtractFilePath(folder).empty() && FileExistsQuiet(folder + file)) return folder + file;
+    return {};
+}
+
 String MakeBridgeCommandLine(const String& bridgeName, bool dpiAware) {
     return L" -wrapper -address \"" + bridgeName + L"\" -processid " + IntToStr(GetCurrentProcessId()) +
            (dpiAware ? L" -dpiaware" : L"");

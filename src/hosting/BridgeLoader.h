@@ -5,5 +5,8 @@
 #include "hosting/PluginTypes.h"
 
 String GetBridgeProgram(TBridgeMode mode);  // with its folder; nothing when it isn't there
+// A plug-in that the maker's products share, found from the bridge program as from its host. Nothing when it isn't
+// there.
+String FindSharedPlugin(const String& name, const String& bridgeProgram);
 String MakeBridgeCommandLine(const String& bridgeName, bool dpiAware);
 THandle StartBridgeProgram(const String& program, const String& arguments);  // null when it doesn't start

@@ -143,7 +143,6 @@ void TBridgedPlugin::ReadTables() {
     FromBlock([&](const TLook& look) {
         ParamCount = look.Tables.ParamCount();
         ProgramCount = look.Tables.ProgramCount();
-        Latency = std::max(look.Block.Latency, 0);
         for (int kind = 0; kind < 4; ++kind)
             while (const TPluginBusInfo* const bus = look.Tables.Bus(kind, int(buses[kind].size()))) {
                 buses[kind].push_back(*bus);
@@ -151,6 +150,7 @@ void TBridgedPlugin::ReadTables() {
                 channels = std::clamp(channels, 0, MaxChannels);
             }
     });
+    Latency = ReadLatency();
     const int oldInputs = int(InputBusInfos.size()), oldOutputs = int(OutputBusInfos.size());
     const std::lock_guard lock(LayoutLock);
     InputBusInfos.swap(buses[0]);
@@ -158,6 +158,10 @@ void TBridgedPlugin::ReadTables() {
     EventInputInfos.swap(buses[2]);
     EventOutputInfos.swap(buses[3]);
     ResetBusStates(oldInputs, oldOutputs);
+}
+
+int TBridgedPlugin::ReadLatency() {
+    return FromBlock([](const TLook& look) { return PlausibleLatency(look.Block.Latency); });
 }
 
 void TBridgedPlugin::UpdateInfo() {
@@ -283,6 +287,7 @@ TBridgeMessage TBridgedPlugin::Ask(TPluginRequest code, int64_t value1, int64_t 
     message.Code = code;
     switch (code) {  // who answers
         case prEditorIdle:
+            message.Kind = bkWindow;
             break;
         case prSetActive:
         case prSetMode:
@@ -435,7 +440,7 @@ void TBridgedPlugin::PluginChanged(uint32_t what, int code) {
     if (what & ciParamValues) NotifyParamsChanged(4, true);
     if (what & (ciPrograms | ciParams)) NotifyParamsChanged(what & ciPrograms ? 2 : 1, true);
     if (what & ciLatency) {
-        Latency = FromBlock([](const TLook& look) { return std::max(int(look.Block.Latency), 0); });
+        Latency = ReadLatency();
         NotifyLatencyChanged();
     }
 }

@@ -86,6 +86,7 @@ private:
     void ReadShellEntries();
     void ReadIdentity();
     void ReadTables();
+    int ReadLatency();
     void FillProcessInfo(TProcessInfo& info);
     void ProcessBlock(const float* const* inputs, float* const* outputs, int frames, bool buses);
     bool SendBlock(const float* const* inputs, float* const* outputs, int frames, bool buses);

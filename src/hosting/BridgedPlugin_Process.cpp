@@ -76,7 +76,7 @@ void TBridgedPlugin::SetActive(bool active) {
     TProcessInfo info;
     if (active) FillProcessInfo(info);
     std::memcpy(message.Data, &info, sizeof info);
-    FBridge->Send(message);
+    if (FBridge->Send(message)) Latency = ReadLatency();  // the rate may be another one
 }
 
 void TBridgedPlugin::Process(const float* const* inputs, float* const* outputs, int frames) {

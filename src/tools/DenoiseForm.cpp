@@ -150,7 +150,7 @@ void TMEDenoiseToolForm::ShowEditorState() {
         const TWaitCursor wait;
         const TStatusText status(*Editor, L"Opening denoiser...");
         Host = std::make_unique<TARPluginHost>(Editor->Sample->Channels);
-        Plugin = std::make_unique<TARPlugin>(*Host, *Editor->Sample);
+        Plugin = std::make_unique<TARPlugin>(*Host, *Editor->Sample, [this](TBridgedPlugin&) { UpdateControls(); });
     }
     if (!Plugin->Loaded) {
         Plugin.reset();

@@ -2,6 +2,7 @@
 
 #include "core/AllTools.h"
 #include "core/SysTools.h"
+#include "hosting/BridgeLoader.h"
 #include "sample/WAV.h"
 #include "sorrelby/Sorrelby.h"
 
@@ -9,9 +10,12 @@ constexpr int BlockSize = 16384;
 
 // ---- The plug-in
 
+constexpr const wchar_t* PluginFile = L"Sorrelby.dll";
+constexpr int PluginChannels = 2;
+
 static TPluginCreateInfo MakeInfo() {
     TPluginCreateInfo info;
-    SetFixedText(info.FileName, L"Sorrelby.dll");
+    SetFixedText(info.FileName, PluginFile);
     return info;
 }
 static const TPluginCreateInfo pluginInfo = MakeInfo();
@@ -21,11 +25,24 @@ static TPluginSettings SettingsFor(const TWAVSample& sample) {
 }
 
 // It has no format of its own that would choose a process, so that is named here.
-TARPlugin::TARPlugin(TARPluginHost& host, const TWAVSample& sample)
-    : TBridgedPlugin(&host, &pluginInfo, SettingsFor(sample), {}, true) {
+TARPlugin::TARPlugin(TARPluginHost& host, const TWAVSample& sample, TDisconnected onDisconnected)
+    : TBridgedPlugin(&host, &pluginInfo, SettingsFor(sample), std::move(onDisconnected), true) {
     BridgeMode = TBridgeMode::Bits64;
     LoadPluginNow();
+    if (!IsStereo()) Loaded = false;
     if (Loaded) Prepare();
+}
+
+bool TARPlugin::IsInstalled() {
+    const String program = GetBridgeProgram(TBridgeMode::Bits64);
+    return !program.empty() && !FindSharedPlugin(PluginFile, program).empty();
+}
+
+// It writes into as many buffers as it says it has channels.
+bool TARPlugin::IsStereo() const {
+    return std::ranges::all_of(std::initializer_list{&InputBusInfos, &OutputBusInfos}, [](const auto* buses) {
+        return buses->size() == 1 && buses->front().Channels == PluginChannels;
+    });
 }
 
 void TARPlugin::Prepare() {
@@ -79,9 +96,9 @@ void CheckAlive(const TARPlugin& plugin) {
 // Sends the frames through the plug-in. Take gets what comes back: buffers, the first frame's number, their count.
 template <class Take>
 void Run(TARPlugin& plugin, const TWAVSample& sample, int first, int64_t last, Take&& take) {
-    std::vector<float> inputs[2], outputs[2];
+    std::vector<float> inputs[PluginChannels], outputs[PluginChannels];
     for (auto* const buffers : {inputs, outputs})
-        for (int c = 0; c < 2; c++) buffers[c].assign(BlockSize, 0.0f);
+        for (int c = 0; c < PluginChannels; c++) buffers[c].assign(BlockSize, 0.0f);
     for (int64_t pos = first; pos <= last; pos += BlockSize) {
         const int count = int(std::min<int64_t>(BlockSize, last - pos + 1));
         for (int i = 0; i < count; i++)

@@ -25,13 +25,16 @@ using TNoiseProfile = std::vector<float>;  // levels in dB, evenly from 0 Hz to 
 
 class TARPlugin : public TBridgedPlugin {
 public:
-    TARPlugin(TARPluginHost& host, const TWAVSample& sample);  // Loaded tells whether it works
+    // Loaded tells whether it works.
+    TARPlugin(TARPluginHost& host, const TWAVSample& sample, TDisconnected onDisconnected = {});
+    static bool IsInstalled();
 
     int GetProfileSize();
     TNoiseProfile ReadProfile();
     void WriteProfile(TNoiseProfile profile);  // ignored when it has another size
 
 private:
+    bool IsStereo() const;
     void Prepare();
 };
 

@@ -108,6 +108,26 @@ TEST(BridgedPlugin, TellsItsHostWhatElseAParameterChanged) {
     EXPECT_EQ(plugin.Params[tpGain], 0.9f);
 }
 
+TEST(BridgedPlugin, WhatChangesWhileItPlaysIsSeen) {
+    TAmplifier plugin;
+    TBlock block(64);
+    block.Process(plugin);
+    EXPECT_EQ(plugin.Params[tpLevel], 1);
+    EXPECT_EQ(plugin.GetParamValue(tpLevel), 1);
+    EXPECT_EQ(plugin.GetParamDisplay(tpLevel), L"high");
+
+    plugin.SetSampleRate(88200);
+    plugin.SetActive(true);
+    EXPECT_EQ(plugin.Latency, 14);
+    plugin.SetSampleRate(176400);  // it learns that with the next block
+    block.Process(plugin);
+    for (int i = 0; i < 500 && plugin.Latency != 28; ++i) Sleep(10);
+    EXPECT_EQ(plugin.Latency, 28);
+    plugin.SetSampleRate(INT32_MAX);
+    plugin.SetActive(true);
+    EXPECT_LT(plugin.Latency, 1 << 24) << "whoever renders goes on for that long";
+}
+
 TEST(BridgedPlugin, NotesReachThePluginAndComeBack) {
     TAmplifier plugin;
     plugin.NoteOn(0, 0, 60.4f, 100, 2, 0, false, 5);
@@ -157,6 +177,8 @@ TEST(BridgedPlugin, ItsEditorLiesInOurWindow) {
     EXPECT_EQ(GetParent(editor.GetWindowHandle()), window);
     EXPECT_EQ(editor.Width, 240);
     EXPECT_EQ(editor.Height, 120);
+    for (int i = 0; i < 20; ++i) editor.Idle();
+    EXPECT_EQ(plugin.SendCustomCall(tcStrayCalls, 0, nullptr), 0);
     editor.Close();
     EXPECT_EQ(editor.GetWindowHandle(), nullptr);
 

@@ -8,6 +8,8 @@
 #include "controls/buttons/CheckBoxes.h"
 #include "controls/buttons/QuickBtn.h"
 #include "core/AllTools.h"
+#include "core/FileTools.h"
+#include "core/QuickRegistry.h"
 #include "editor/EditorFolders.h"
 #include "tools/ToolWindow.h"
 
@@ -105,14 +107,12 @@ TEST_F(DenoiseForm, NoiseLearnedFromAPauseIsTakenOut) {
     EXPECT_EQ(BytesOf(*Recording), before);
 }
 
-// The items can't be seen; their keys are the way to them.
 TEST_F(DenoiseForm, AltULearnsWithoutADialog) {
     Select(0, Pause - 1);
     constexpr LPARAM alt = 1 << 29;
     TMessage key{WM_SYSKEYDOWN, 'U', alt, 0};
     EXPECT_TRUE(Editor.Menus->WAVOptionsMenu->IsShortCut(key));
     EXPECT_EQ(Recording->Format, sfFloat32);
-    EXPECT_TRUE(Editor.Menus->DenoiseMenu->CanRunByShortCut());
     UseTool(Editor.Menus->DenoiseMenu, {[] { EXPECT_TRUE(Find(L"OkBtn").Enabled()); }, [] { TypeKey(VK_ESCAPE); }});
 }
 
@@ -126,6 +126,55 @@ TEST_F(DenoiseForm, APluginThatEndsOnTheWayLeavesTheSampleAsItWas) {
     EXPECT_GE(Reports, 2);
     EXPECT_EQ(BytesOf(*Recording), before);
     EXPECT_EQ(Editor.Undo->UndoCount(), steps);
+}
+
+TEST_F(DenoiseForm, WithoutItsPluginTheDialogOffersNothing) {
+    Learn();
+    EXPECT_TRUE(
+        UseTool(Editor.Menus->DenoiseMenu,
+                {[] { Click(L"ResetBtn"); }, [] { EXPECT_TRUE(Find(L"OkBtn").Enabled()); }, [] { KillPlugin(); },
+                 [] {
+                     for (int i = 0; i < 300 && Find(L"OkBtn").Enabled(); i++) {
+                         Sleep(10);
+                         Application->ProcessMessages();
+                     }
+                     for (const wchar_t* const name : {L"OkBtn", L"PrevBtn", L"FootPrintBtn"})
+                         EXPECT_FALSE(Find(name).Enabled());
+                 },
+                 [] { TypeKey(VK_ESCAPE); }}));
+}
+
+// Another plug-in stands in its place: one with two more outputs.
+TEST_F(DenoiseForm, APluginThatIsntStereoIsRefused) {
+    const String folder = GetTempFolder() + NewGUIDString(), file = folder + L"\\Sorrelby_x64.dll";
+    const String paths = L"Software\\Corvane\\Shared\\Paths", name = L"Shared DLLs";
+    const String before = TQuickRegIniFile().ReadString(paths, name, {});
+    ForceFolders(folder);
+    ASSERT_TRUE(CopyFileW((ExtractFilePath(ParamStr(0)) + L"bridge_plugin.dll").c_str(), file.c_str(), true));
+    TQuickRegIniFile().WriteString(paths, name, folder);
+    {
+        TARPluginHost host(2);
+        const TARPlugin plugin(host, *Recording);
+        EXPECT_EQ(plugin.Name, L"Test amplifier");
+        EXPECT_FALSE(plugin.Loaded);
+    }
+    TQuickRegIniFile().WriteString(paths, name, before);
+    DeleteFileW(file.c_str());
+    RemoveDirectoryW(folder.c_str());
+}
+
+TEST_F(DenoiseForm, TheMenuShowsItWhereItIsInstalled) {
+    TEditorMenus& menus = *Editor.Menus;
+    menus.WAVOptionsMenu->OnPopup(nullptr);
+    EXPECT_TRUE(menus.DenoiseMenu->Visible() && menus.DenoisePrintMenu->Visible());
+    const std::span<const TEditorTool> tools = EditorToolTable;
+    std::vector<TEditorTool> fewer(tools.begin(), tools.end());
+    for (TEditorTool& tool : fewer)
+        if (tool.IsInstalled) tool.IsInstalled = [] { return false; };
+    EditorToolTable = fewer;
+    menus.WAVOptionsMenu->OnPopup(nullptr);
+    EditorToolTable = tools;
+    EXPECT_FALSE(menus.DenoiseMenu->Visible() || menus.DenoisePrintMenu->Visible());
 }
 
 TEST_F(DenoiseForm, ClicksGoWithoutAProfile) {

@@ -10,20 +10,30 @@
 
 struct CvPlugin {
     CvPluginHost Host;
-    float Params[tpCount] = {0.5f, 0, 0};
+    float Params[tpCount] = {0.5f, 0, 0, 0};
     int Program = 0;
     char Names[3][64] = {"Soft", "Medium", "Loud"};
     std::vector<float> Data{};
     HWND Editor = nullptr;
+    int SampleRate = 44100, StrayCalls = 0;
+    DWORD EditorThread = 0;
 };
 
+static void Tell(CvPlugin* p, int param, float value) {
+    p->Params[param] = value;
+    p->Host.ParamChanged(p->Host.Data, param, value);
+}
+
 static CvPlugin* Create(const CvPluginHost* host) {
-    return new CvPlugin{*host};
+    auto* const p = new CvPlugin{*host};
+    Tell(p, tpGain, p->Params[tpGain]);
+    return p;
 }
 static void Destroy(CvPlugin* p) {
+    Tell(p, tpGain, 0);
     delete p;
 }
-static void GetInfo(CvPlugin*, CvPluginInfo* info) {
+static void GetInfo(CvPlugin* p, CvPluginInfo* info) {
     std::strcpy(info->Name, "Test amplifier");
     std::strcpy(info->Vendor, "Corvane");
     std::strcpy(info->Version, "2.5");
@@ -31,10 +41,13 @@ static void GetInfo(CvPlugin*, CvPluginInfo* info) {
     info->Outputs[0] = info->Outputs[1] = 2;
     info->ParamCount = tpCount;
     info->ProgramCount = 3;
-    info->Latency = 7;
+    info->Latency = p->SampleRate < 1000000 ? 7 * p->SampleRate / 44100 : INT32_MAX;
     info->Flags = CvHasEditor;
 }
-static void Setup(CvPlugin*, int32_t, int32_t) {}
+static void Setup(CvPlugin* p, int32_t sampleRate, int32_t) {
+    p->SampleRate = sampleRate;
+    Tell(p, tpGain, p->Params[tpGain]);
+}
 static void Reset(CvPlugin*) {}
 
 static void Process(CvPlugin* p, const float* const* in, float* const* out, int32_t frames) {
@@ -45,6 +58,7 @@ static void Process(CvPlugin* p, const float* const* in, float* const* out, int3
             out[c][i] = in[c][i] * p->Params[tpGain];
             out[c + 2][i] = -out[c][i];
         }
+    if (in[0][0] != p->Params[tpLevel]) Tell(p, tpLevel, in[0][0]);
 }
 
 static float GetParam(CvPlugin* p, int32_t index) {
@@ -53,13 +67,10 @@ static float GetParam(CvPlugin* p, int32_t index) {
 static void SetParam(CvPlugin* p, int32_t index, float value) {
     p->Params[index] = value;
     if (index != tpLinked) return;
-    for (int other : {tpGain, tpFault, tpGain}) {
-        p->Params[other] = value;
-        p->Host.ParamChanged(p->Host.Data, other, value);
-    }
+    for (int other : {tpGain, tpFault, tpGain}) Tell(p, other, value);
 }
 static void GetParamText(CvPlugin* p, int32_t index, int32_t kind, char text[64]) {
-    static const char* const names[] = {"Gain", "Fault", "Linked"};
+    static const char* const names[] = {"Gain", "Fault", "Linked", "Level"};
     if (kind == CvParamName) std::strcpy(text, names[index]);
     if (kind == CvParamUnit) std::strcpy(text, "%");
     if (kind == CvParamValue) std::strcpy(text, p->Params[index] > 0.75f ? "high" : "low");
@@ -99,6 +110,7 @@ static void SendMidi(CvPlugin* p, uint32_t message, int32_t offset) {
 }
 
 static int64_t Call(CvPlugin* p, uint32_t code, int32_t count, void* data) {
+    if (code == tcStrayCalls) return p->StrayCalls;
     float* values = static_cast<float*>(data);
     if (code == 0x75920002) p->Data.assign(values, values + count);
     if (code == 0x75920001) std::copy_n(p->Data.begin(), std::min(size_t(count), p->Data.size()), values);
@@ -106,17 +118,21 @@ static int64_t Call(CvPlugin* p, uint32_t code, int32_t count, void* data) {
 }
 
 static void* OpenEditor(CvPlugin* p, void* parent) {
+    p->EditorThread = GetCurrentThreadId();
     return p->Editor = CreateWindowExW(0, L"STATIC", L"The editor", WS_CHILD | WS_VISIBLE, 0, 0, 240, 120,
                                        static_cast<HWND>(parent), nullptr, nullptr, nullptr);
 }
 static void CloseEditor(CvPlugin* p) {
     DestroyWindow(p->Editor);
 }
+static void IdleEditor(CvPlugin* p) {
+    p->StrayCalls += GetCurrentThreadId() != p->EditorThread;
+}
 
 const CvPluginFunctions* CvPluginEntry() {
     static constexpr CvPluginFunctions functions = {
         CvPluginVersion, Create,    Destroy,      GetInfo,    Setup,      Reset,          Process,
         GetParam,        SetParam,  GetParamText, GetProgram, SetProgram, GetProgramName, SetProgramName,
-        SaveState,       LoadState, SendMidi,     Call,       OpenEditor, CloseEditor,    nullptr};
+        SaveState,       LoadState, SendMidi,     Call,       OpenEditor, CloseEditor,    IdleEditor};
     return &functions;
 }
