@@ -41,6 +41,16 @@ public:
         float* const out[] = {unheard[0], unheard[1]};
         Head->Filter(in, out, HeadTaps);
     }
+    // Comes as near to one that goes on playing as it can.
+    void CatchUp(const TVoice& other) {
+        constexpr uint32_t Near = 1024;  // frames that the audio thread makes up for in no time
+        constexpr int MostRounds = 6;    // a host that renders as fast as it can stays ahead
+        for (int round = 0; round < MostRounds; ++round) {
+            Follow(other);
+            Body.FinishWork();
+            if (Body.FramesBehind(other.Body) <= Near) return;
+        }
+    }
     void Reset() {
         if (Head) Head->ResetDelay();
         Body.Reset();
@@ -153,14 +163,18 @@ void TConvolver::SetImpulse(const TWAVSample& sample, int headOffset, float leve
         next = std::make_unique<TVoice>(impulse, length, headOffset);
         next->SetLevel(level);
         next->SettleLevel();
-        next->Follow(*playing);  // takes a while
-        next->Follow(*playing);  // what has come in meanwhile
+        next->CatchUp(*playing);
     }
 }
 
 void TConvolver::SetLevel(float level) {
     const std::lock_guard lock(ProcessLock);
     Latest().SetLevel(level);
+}
+
+bool TConvolver::HasHeard() {
+    const std::lock_guard lock(ProcessLock);
+    return Playing->HasHeard();
 }
 
 void TConvolver::Reset() {

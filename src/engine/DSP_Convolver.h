@@ -27,6 +27,7 @@ public:
     // the last reset, the next frame is the new impulse's, without a fade.
     void SetImpulse(const TWAVSample& sample, int headOffset = 0, float level = 1);
     void SetLevel(float level);  // of the latest impulse; those that fade out keep theirs
+    bool HasHeard();             // anything since the last reset
     void Reset();                // forgets past input, keeps the latest impulse
 
 private:

@@ -48,7 +48,8 @@ public:
     void Compute(const TInputHistory& input, uint32_t start);  // the block begins at frame Start
     // As if the latest blocks up to End had been computed one by one; there are so many to read.
     void Recall(const TInputHistory& input, uint32_t end, int blocks);
-    void Reset();  // forgets the past
+    void Reset();                             // forgets the past
+    void Mute() { Playing.Audible = false; }  // for the rest of the block; Compute may be running
 
 private:
     struct TSignal {

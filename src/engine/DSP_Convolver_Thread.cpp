@@ -93,8 +93,17 @@ void TFFTConvWorkerThread::Advance(int count) {
         if (now % level->BlockSize() == 0) EndBlock(*level);
 }
 
-void TFFTConvWorkerThread::EndBlock(TLevel& level) {
+void TFFTConvWorkerThread::ComputeRest(TLevel& level) {
     if (TakeBack(level)) level.Compute(Input, level.BlockStart);
+    if (std::exchange(level.Forgets, false)) level.Reset();
+}
+
+void TFFTConvWorkerThread::FinishWork() {
+    for (const auto& level : Levels) ComputeRest(*level);
+}
+
+void TFFTConvWorkerThread::EndBlock(TLevel& level) {
+    ComputeRest(level);
     level.NextBlock();
     level.BlockStart = Clock - level.BlockSize();
     if (level.BlockSize() <= LargestInline) return level.Compute(Input, level.BlockStart);
@@ -182,8 +191,14 @@ void TFFTConvWorkerThread::Execute() {
 
 void TFFTConvWorkerThread::Reset() {
     for (const auto& level : Levels) {
-        TakeBack(*level);
-        level->Reset();
+        TWork waiting = TWork::Waiting;
+        level->Work.compare_exchange_strong(waiting, TWork::Idle);
+        // The audio thread doesn't wait for the worker, whose result is forgotten when it would begin to play.
+        level->Forgets = level->Work == TWork::Computing;
+        if (level->Forgets)
+            level->Mute();
+        else
+            level->Reset();
     }
     // Blocks that have begun are silent up to here. Clearing everything would take too long for the audio thread.
     const uint32_t largest = Levels.back()->BlockSize(), start = Clock - largest;

@@ -26,10 +26,12 @@ public:
     void Process(const float* const* in, float* const* out, int count);
     void Reset();  // forgets past input
 
-    // Catches up with another one: from now on both have heard the same. That one may be processing meanwhile, and a
-    // second call brings what has come in since. The first call takes a while; later ones are for the audio thread,
-    // too.
+    // Catches up with another one: from now on both have heard the same. That one may be processing meanwhile, and
+    // another call brings what has come in since. The first call takes a while. Later ones are for the audio thread,
+    // too, when little is missing and no work is left: otherwise it has to wait for that.
     void Follow(const TFFTConvWorkerThread& other);
+    uint32_t FramesBehind(const TFFTConvWorkerThread& other) const { return other.Clock - Clock; }
+    void FinishWork();                              // returns when no large block has to be computed any more
     uint32_t HeardFrames() const { return Heard; }  // since the last reset, as far as it remembers
     void CopyLatest(int channel, float* dest, int count) const;
 
@@ -49,6 +51,7 @@ private:
         using TConvolverLevel::TConvolverLevel;
         std::atomic<TWork> Work = TWork::Idle;
         uint32_t BlockStart = 0;
+        bool Forgets = false;  // what is being computed belongs to before a reset
     };
     static constexpr int LargestInline = 4096;
     static constexpr int MinMemory = 1 << 19;     // frames of input, for impulses that follow
@@ -58,6 +61,7 @@ private:
     void CopyInput(const TFFTConvWorkerThread& other, uint32_t start, uint32_t count);
     void Advance(int count);
     void EndBlock(TLevel& level);
+    void ComputeRest(TLevel& level);
     bool TakeBack(TLevel& level);
     bool ComputeNext();
 
