@@ -38,6 +38,12 @@ int main() {
     Measure("read a 16-bit image", small, [&] { LoadWAVFromMemory(loaded, image.Contents()); });
     Measure("read a 24-bit image", large * 0.75, [&] { LoadWAVFromMemory(loaded, image24.Contents()); });
 
+    TWAVSample speech(2, sfFloat32, 3 * Frames, true);  // with a pause in every three quarters of a second
+    for (int i = 0; i < speech.Length; ++i)
+        if (i / 11025 % 3 < 2) speech.SetSample(i, 0, 0.5f);
+    std::printf("%-32s%8.1f ms\n", "cut 2400 pauses out",
+                1000 * BestSeconds(1, [&] { speech.RemoveSilence(0, speech.Length - 1, 0.01f, -1, true, false); }));
+
     std::mt19937 random(1);
     TWAVRegions regions(100000);
     for (TWAVRegion& region : regions) region.SampleStart = int(random() % Frames);

@@ -54,6 +54,10 @@ constexpr uint8_t wfStoredAsIs = 1;      // the file's layout is the one in memo
 constexpr uint8_t wfFileRegions = 2;     // the regions came from the file
 constexpr uint8_t wfSliceChunkRead = 4;  // the file had a slice chunk
 
+struct TFrameRange {
+    int First, Last;
+};
+
 // The frames that a file gets, as its readers count them.
 struct TWrittenRange {
     int First, Last;
@@ -189,6 +193,7 @@ public:
     // -- Structural edits
     void ResizeAt(int pos, int delta, bool clearNew);
     void DeleteFrames(int first, int last);
+    void DeleteRanges(std::span<const TFrameRange> ranges);  // in their order and inside, none touches the next
     void InsertSilence(int first, int last);
     void Crop(int first, int last);
     void ClearRange(int first, int last);

@@ -29,39 +29,61 @@ static void EditPositions(TWAVSample& sample, const TEdit& edit) {
 }
 
 void TWAVSample::ResizeAt(int pos, int delta, bool clearNew) {
+    if (delta < 0) return DeleteFrames(pos, pos - delta - 1);
     RequireMemory();
     pos = std::clamp(pos, 0, Length);
     const int oldLength = Length;
-    const int64_t newLength = std::clamp<int64_t>(int64_t(Length) + delta, pos, MaxSampleBytes >> FrameShift);
+    const int64_t newLength = std::min<int64_t>(int64_t(Length) + delta, MaxSampleBytes >> FrameShift);
     delta = int(newLength - Length);
-    if (delta == 0) return;
-    if (delta < 0) std::memmove(FramePtr(pos), FramePtr(pos - delta), size_t(newLength - pos) << FrameShift);
+    if (delta <= 0) return;
     if (!Data.Resize(size_t(newLength) << FrameShift)) throw EOutOfMemory();
-    if (delta > 0) {
-        std::memmove(FramePtr(pos + delta), FramePtr(pos), size_t(oldLength - pos) << FrameShift);
-        if (clearNew) std::memset(FramePtr(pos), 0, size_t(delta) << FrameShift);
-    }
+    std::memmove(FramePtr(pos + delta), FramePtr(pos), size_t(oldLength - pos) << FrameShift);
+    if (clearNew) std::memset(FramePtr(pos), 0, size_t(delta) << FrameShift);
     Length = int(newLength);
 
-    if (!RegionsLocked && delta < 0) {
-        const int behind = pos - delta;  // the first frame after the deleted ones
-        EditPositions(*this, [&](int& start, int& end) {
-            if (start >= pos) start = start < behind ? -1 : start + delta;
-            if (end >= pos && end != MarkerEnd) end = end < behind ? pos : end + delta;
-        });
-    } else if (!RegionsLocked) {
+    if (!RegionsLocked)
         EditPositions(*this, [&](int& start, int& end) {
             if (start >= pos) start += delta;
             if (end >= pos && end != MarkerEnd) end += delta;
         });
+    ValidateRegions(false, false, AllRegionKinds);
+    Changed(pos == oldLength);  // the display levels are only extended then
+}
+
+void TWAVSample::DeleteRanges(std::span<const TFrameRange> ranges) {
+    if (ranges.empty()) return;
+    RequireMemory();
+    std::vector<int> removed = {0};  // up to each range
+    for (size_t i = 0; i < ranges.size(); ++i) {
+        const int kept = ranges[i].Last + 1, end = i + 1 < ranges.size() ? ranges[i + 1].First : Length;
+        removed.push_back(removed.back() + kept - ranges[i].First);
+        std::memmove(FramePtr(kept - removed.back()), FramePtr(kept), size_t(end - kept) << FrameShift);
+    }
+    Length -= removed.back();
+    (void)Data.Resize(size_t(DataSize()));  // getting smaller never fails
+
+    if (!RegionsLocked) {
+        // Inside a deleted range there is nothing left to begin at, but what began before still ends there.
+        const auto move = [&](int& frame, bool isStart) {
+            const size_t i = size_t(std::ranges::upper_bound(ranges, frame, {}, &TFrameRange::First) - ranges.begin());
+            if (i > 0 && frame <= ranges[i - 1].Last)
+                frame = isStart ? -1 : ranges[i - 1].First - removed[i - 1];
+            else
+                frame -= removed[i];
+        };
+        EditPositions(*this, [&](int& start, int& end) {
+            move(start, true);
+            if (end != MarkerEnd) move(end, false);
+        });
     }
     ValidateRegions(false, false, AllRegionKinds);
-    const bool appended = delta > 0 && pos == oldLength;  // the display levels are only extended then
-    Changed(appended);
+    Changed(false);
 }
 
 void TWAVSample::DeleteFrames(int first, int last) {
-    if (ClipRange(first, last)) ResizeAt(first, first - last - 1, true);
+    if (!ClipRange(first, last)) return;
+    const TFrameRange range = {first, last};
+    DeleteRanges({&range, 1});
 }
 
 void TWAVSample::InsertSilence(int first, int last) {
@@ -199,18 +221,14 @@ void TWAVSample::ExtractChannel(int first, int last, int channel) {
 
 namespace {
 
-struct TCut {
-    int First, Last;
-};
-
 // Fades a quiet run out and, before the sound goes on, in again. Returns the part of it that is silent now.
-TCut SilenceRun(TWAVSample& sample, int first, int last, int fadeLength) {
+TFrameRange SilenceRun(TWAVSample& sample, int first, int last, int fadeLength) {
     constexpr float audible = 0.01f;
     float gain = first == 0 ? 0.0f : 1.0f, step = -1.0f / float(fadeLength);
     int turn = last - fadeLength;
     if (last - first + 1 < 2 * fadeLength + 1) turn = first + (last - first + 1) / 2;
     if (last == sample.Length - 1) turn = -1;
-    TCut cut = {-1, last};
+    TFrameRange cut = {-1, last};
     bool closed = false;
     for (int i = first; i <= last; ++i) {
         gain = std::clamp(gain + step, 0.0f, 1.0f);
@@ -237,13 +255,13 @@ int TWAVSample::RemoveSilence(int first, int last, float threshold, int minGap, 
     if (minGap < 0) minGap = std::max(1, Round(SampleRate * 0.03));
     const int fadeLength = std::max(1, Round(SampleRate * 0.005));
 
-    std::vector<TCut> cuts;
+    std::vector<TFrameRange> cuts;
     int quiet = first;  // the first frame after the last loud one
     for (int pos = first; pos <= last + 1; ++pos) {
         if (pos <= last && !(GetFramePeak(pos) > threshold)) continue;
         const bool atEnd = quiet == first || pos == last + 1;
         if (pos > quiet && (atEnd || !onlyEnds) && (quiet == 0 || pos - quiet > minGap)) {
-            const TCut cut = SilenceRun(*this, quiet, pos - 1, fadeLength);
+            const TFrameRange cut = SilenceRun(*this, quiet, pos - 1, fadeLength);
             if ((addMarkers || onlyEnds) && cut.First >= 0 && cut.First < cut.Last) cuts.push_back(cut);
         }
         quiet = pos + 1;
@@ -252,11 +270,11 @@ int TWAVSample::RemoveSilence(int first, int last, float threshold, int minGap, 
 
     std::vector<int> markers;  // where the sound goes on
     int removed = 0;
-    for (const TCut& cut : cuts) {
+    for (const TFrameRange& cut : cuts) {
         if (addMarkers && cut.Last < last) markers.push_back(cut.First - removed);
         removed += cut.Last - cut.First + 1;
     }
-    for (auto cut = cuts.rbegin(); cut != cuts.rend(); ++cut) DeleteFrames(cut->First, cut->Last);
+    DeleteRanges(cuts);
     AddMarkers(markers);
     return last - removed;
 }

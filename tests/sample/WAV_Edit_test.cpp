@@ -42,6 +42,23 @@ TEST(Edit, DeletingTakesTheRegionsAlong) {
     }
 }
 
+TEST(Edit, SeveralRangesAreDeletedAtOnce) {
+    TWAVSample sample(1, sfFloat32, 1000, true);
+    Numbered(sample);
+    sample.AddRegion("between", 150, 250);
+    sample.AddRegion("gone", 310, 700);
+    sample.AddRegion("across", 50, 350);
+    sample.AddRegion("marker", 999, MarkerEnd);
+    const TFrameRange ranges[] = {{0, 9}, {100, 149}, {300, 399}};
+    sample.DeleteRanges(ranges);
+    EXPECT_EQ(sample.Length, 840);
+    EXPECT_EQ(*sample.FloatPtr(0), 10);
+    EXPECT_EQ(*sample.FloatPtr(90), 150);
+    EXPECT_EQ(*sample.FloatPtr(240), 400);
+    EXPECT_EQ(*sample.FloatPtr(839), 999);
+    EXPECT_EQ(Positions(sample), (TPositions{{40, 240}, {90, 190}, {839, MarkerEnd}}));
+}
+
 TEST(Edit, InsertingMakesRoomInSoundAndRegions) {
     TWAVSample sample(2, sfFloat32, 100, true);
     Numbered(sample);
