@@ -204,58 +204,72 @@ void TFFTFilter::PrepareTarget(int& first, int& last) {
     Target->ClampRange(first, last);
 }
 
-// The block size with the least work for Count frames, none smaller than 32768 more than the impulse.
-static int BlockOrder(int impulseLength, int64_t count) {
+// The block size with the least work for Count frames, none smaller than 32768 more than the part of the impulse.
+static int BlockOrder(int partLength, int64_t count) {
     const auto work = [&](int order) {
-        const int64_t size = int64_t(1) << order, step = size - impulseLength + 1;
+        const int64_t size = int64_t(1) << order, step = size - partLength + 1;
         return (count + step - 1) / step * size * order;
     };
-    const int order = CeilLog2(int64_t(impulseLength) + 32768);
-    return order < 22 && work(order + 1) < work(order) ? order + 1 : order;
+    const int order = CeilLog2(int64_t(partLength) + 32768);
+    return order < 24 && work(order + 1) < work(order) ? order + 1 : order;
 }
 
 // Overlap-save: of each block of the convolution, the first frames are wrapped around and thrown away.
 class TFFTFilter::TBlocks {
 public:
-    TBlocks(const TWAVSample& target, const TWAVSample& impulse, int64_t frames)
+    TBlocks(const TWAVSample& target, const TWAVSample& impulse, int longestPart, int64_t frames)
         : Target(target),
           Impulse(impulse),
-          Size(1 << BlockOrder(impulse.Length, frames)),
-          Step(Size - impulse.Length + 1) {
+          Parts((impulse.Length + longestPart - 1) / longestPart),
+          PartLength((impulse.Length + Parts - 1) / Parts),
+          Size(1 << BlockOrder(PartLength, frames)),
+          Step(Size - PartLength + 1) {
         if (!FFT.Init(CeilLog2(int64_t(Size)), ippAlgHintAccurate, IPP_FFT_DIV_INV_BY_N)) throw EOutOfMemory();
-        Response.resize(size_t(Size) * size_t(impulse.Channels));
+        Response.resize(size_t(Size) * size_t(impulse.Channels) * size_t(Parts));
         Input.resize(size_t(Size) * size_t(target.Channels));
-        Spectrum.resize(size_t(Size));
-        impulse.ReadChannels({ResponseOf(0), ResponseOf(1)}, 0, Size - 1);
-        for (int c = 0; c < impulse.Channels; ++c) FFT.Forward(ResponseOf(c), ResponseOf(c));
+        Sum.resize(Input.size());
+        for (int part = 0; part < Parts; ++part) {
+            const int first = part * PartLength;
+            for (int c = 0; c < impulse.Channels; ++c) std::fill_n(ResponseOf(part, c), Size, 0.0f);
+            impulse.ReadChannels({ResponseOf(part, 0), ResponseOf(part, 1)}, first, first + PartLength - 1);
+            for (int c = 0; c < impulse.Channels; ++c) FFT.Forward(ResponseOf(part, c), ResponseOf(part, c));
+        }
     }
 
-    // Step wet frames for each channel, from Size frames of the target at Pos. Only Heard is not silent.
+    // Step wet frames for each channel; the first one needs the target's frames from Pos on. Only Heard is not silent.
     std::array<const void*, 2> Filter(int64_t pos, int64_t heardFirst, int64_t heardLast) {
         const int channels = Target.Channels;
-        Target.ReadChannels({InputOf(0), InputOf(channels - 1)}, int(pos), int(pos + Size - 1));
-        const int64_t before = std::clamp<int64_t>(heardFirst - pos, 0, Size),
-                      inside = std::clamp<int64_t>(heardLast - pos + 1, 0, Size);
-        for (int c = 0; c < channels; ++c) {
-            float* const x = InputOf(c);
-            std::fill(x, x + before, 0.0f);
-            std::fill(x + inside, x + Size, 0.0f);
-            FFT.Forward(x, Spectrum.data());
-            ippsMulPack_32f(Spectrum.data(), ResponseOf(c), x, Size);
-            FFT.Inverse(x, x);
+        pos += Impulse.Length;
+        for (int part = 0; part < Parts; ++part) {
+            pos -= PartLength;  // later parts are heard of earlier sound
+            Target.ReadChannels({InputOf(0), InputOf(channels - 1)}, int(pos), int(pos + Size - 1));
+            const int64_t before = std::clamp<int64_t>(heardFirst - pos, 0, Size),
+                          inside = std::clamp<int64_t>(heardLast - pos + 1, 0, Size);
+            for (int c = 0; c < channels; ++c) {
+                float* const x = InputOf(c);
+                std::fill(x, x + before, 0.0f);
+                std::fill(x + inside, x + Size, 0.0f);
+                FFT.Forward(x, x);
+                ippsMulPack_32f(x, ResponseOf(part, c), part ? x : SumOf(c), Size);
+                if (part) ippsAdd_32f_I(x, SumOf(c), Size);
+            }
         }
-        return {InputOf(0) + Impulse.Length - 1, InputOf(channels - 1) + Impulse.Length - 1};
+        for (int c = 0; c < channels; ++c) FFT.Inverse(SumOf(c), SumOf(c));
+        return {SumOf(0) + PartLength - 1, SumOf(channels - 1) + PartLength - 1};
     }
 
 private:
     float* InputOf(int channel) { return Input.data() + size_t(channel) * size_t(Size); }
-    float* ResponseOf(int channel) {
-        return Response.data() + size_t(std::min(channel, Impulse.Channels - 1)) * size_t(Size);
+    float* SumOf(int channel) { return Sum.data() + size_t(channel) * size_t(Size); }
+    float* ResponseOf(int part, int channel) {
+        const int row = part * Impulse.Channels + std::min(channel, Impulse.Channels - 1);
+        return Response.data() + size_t(row) * size_t(Size);
     }
 
     const TWAVSample &Target, &Impulse;
     TFFT<float> FFT;
-    std::vector<float> Response, Input, Spectrum;
+    std::vector<float> Response, Input, Sum;
+    const int Parts, PartLength;
 
 public:
     const int Size, Step;
@@ -272,7 +286,7 @@ float TFFTFilter::Filter(int& first, int& last, const TFilterSettings& settings)
     ShowCaption(L"Filtering...");
     const int64_t start = int64_t(first) - Latency,
                   end = int64_t(last) - (settings.AddTail ? std::min(Latency, 0) : Latency);
-    TBlocks blocks(*Target, Impulse, end - start + 1);
+    TBlocks blocks(*Target, Impulse, LongestPart, end - start + 1);
     const int step = blocks.Step;
     Wet.SetFormat(Target->Channels, sfFloat32);
     if (!Wet.Allocate((end - start + step) / step * step, false)) throw EOutOfMemory();
@@ -304,7 +318,7 @@ void TFFTFilter::FilterInPlace(int& first, int& last, const TFilterSettings& set
         last = std::min(last, Target->Length - 1);  // there is a limit
     }
     const int frames = last - first + 1, channels = Target->Channels;
-    TBlocks blocks(*Target, Impulse, frames);
+    TBlocks blocks(*Target, Impulse, LongestPart, frames);
     const int step = blocks.Step, count = (frames - 1) / step + 1;
     const int waiting = std::min((std::max(Impulse.Length - 1 - latency, 0) + step - 1) / step, count - 1);
     TWAVSample wet(channels, sfFloat32, (waiting + 1) * step, false);

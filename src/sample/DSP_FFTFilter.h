@@ -52,7 +52,8 @@ public:
     // there are others.
     TWAVSample& WetSample() { return Wet; }
 
-    String CaptionPrefix;  // of the progress reports
+    String CaptionPrefix;       // of the progress reports
+    int LongestPart = 1 << 23;  // impulses that are longer are convolved in parts: there is a largest FFT
 
 private:
     class TBlocks;

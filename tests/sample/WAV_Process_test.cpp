@@ -217,46 +217,48 @@ TEST(FFTFilter, EqualsDirectConvolution) {
         {1, 1, 1, 0, 0, 39999}, {2, 1, 50, 0, 0, 39999},  {1, 2, 700, 100, 200, 39999},
         {2, 2, 3000, 0, 0, 99}, {2, 2, 50, 10, 500, 900},
     };
-    for (const auto& test : cases) {
-        TWAVSample impulse(test.ImpulseChannels, sfFloat32, test.ImpulseLength, true);
-        TWAVSample sample(test.SampleChannels, sfFloat32, 40000, true);
-        Fill(impulse, 3);
-        if (test.ImpulseLength == 1) *impulse.FloatPtr() = 1;
-        for (int i = 0; i < test.Zeros; ++i) std::fill_n(impulse.FloatPtr(i), test.ImpulseChannels, 0.0f);
-        Fill(sample, 5);
-        TWAVSample original(sample, true);
+    for (const auto& test : cases)
+        for (const int longestPart : {1 << 23, 333}) {
+            TWAVSample impulse(test.ImpulseChannels, sfFloat32, test.ImpulseLength, true);
+            TWAVSample sample(test.SampleChannels, sfFloat32, 40000, true);
+            Fill(impulse, 3);
+            if (test.ImpulseLength == 1) *impulse.FloatPtr() = 1;
+            for (int i = 0; i < test.Zeros; ++i) std::fill_n(impulse.FloatPtr(i), test.ImpulseChannels, 0.0f);
+            Fill(sample, 5);
+            TWAVSample original(sample, true);
 
-        TFFTFilter filter;
-        filter.SetTarget(sample);
-        TFilterSettings settings = filter.SetImpulse(impulse, TImpulseNorm::Energy);
-        settings.DryGain = 0.25f;
-        int first = test.First, last = test.Last;
-        filter.Filter(first, last, settings);
-        filter.Mix(first, last);
-        filter.AppendTail(first, last);
-        ASSERT_EQ(last, test.Last + test.ImpulseLength - 1);
-        ASSERT_EQ(sample.Length, std::max(40000, last + 1));
-        ASSERT_EQ(sample.Channels, std::max(test.ImpulseChannels, test.SampleChannels));
+            TFFTFilter filter;
+            filter.SetTarget(sample);
+            filter.LongestPart = longestPart;
+            TFilterSettings settings = filter.SetImpulse(impulse, TImpulseNorm::Energy);
+            settings.DryGain = 0.25f;
+            int first = test.First, last = test.Last;
+            filter.Filter(first, last, settings);
+            filter.Mix(first, last);
+            filter.AppendTail(first, last);
+            ASSERT_EQ(last, test.Last + test.ImpulseLength - 1);
+            ASSERT_EQ(sample.Length, std::max(40000, last + 1));
+            ASSERT_EQ(sample.Channels, std::max(test.ImpulseChannels, test.SampleChannels));
 
-        double energy = 0;
-        for (int c = 0; c < impulse.Channels; ++c) {
-            double sum = 0;
-            for (int i = 0; i < impulse.Length; ++i) sum += std::pow(impulse.GetSample(i, c), 2);
-            energy = std::max(energy, sum);
-        }
-        for (int n = test.First; n <= last; n += n < 1000 || n > last - 1000 ? 7 : 997)
-            for (int c = 0; c < sample.Channels; ++c) {
-                const int from = std::min(c, original.Channels - 1), with = std::min(c, impulse.Channels - 1);
+            double energy = 0;
+            for (int c = 0; c < impulse.Channels; ++c) {
                 double sum = 0;
-                for (int k = 0; k < impulse.Length; ++k)
-                    if (n - k >= test.First && n - k <= test.Last)
-                        sum += double(impulse.GetSample(k, with)) * original.GetSample(n - k, from);
-                double expected = sum / std::sqrt(energy);
-                if (n <= test.Last) expected += 0.25 * original.GetSample(n, from);
-                if (n > test.Last && n < original.Length) expected += original.GetSample(n, from);
-                ASSERT_NEAR(sample.GetSample(n, c), expected, 3e-5) << "frame " << n;
+                for (int i = 0; i < impulse.Length; ++i) sum += std::pow(impulse.GetSample(i, c), 2);
+                energy = std::max(energy, sum);
             }
-    }
+            for (int n = test.First; n <= last; n += n < 1000 || n > last - 1000 ? 7 : 997)
+                for (int c = 0; c < sample.Channels; ++c) {
+                    const int from = std::min(c, original.Channels - 1), with = std::min(c, impulse.Channels - 1);
+                    double sum = 0;
+                    for (int k = 0; k < impulse.Length; ++k)
+                        if (n - k >= test.First && n - k <= test.Last)
+                            sum += double(impulse.GetSample(k, with)) * original.GetSample(n - k, from);
+                    double expected = sum / std::sqrt(energy);
+                    if (n <= test.Last) expected += 0.25 * original.GetSample(n, from);
+                    if (n > test.Last && n < original.Length) expected += original.GetSample(n, from);
+                    ASSERT_NEAR(sample.GetSample(n, c), expected, 3e-5) << "frame " << n;
+                }
+        }
 }
 
 // Many blocks, which must not read what others have written; also where the wet signal comes early or late.
@@ -264,13 +266,14 @@ TEST(FFTFilter, InPlaceGivesTheSame) {
     TWAVSample impulse(2, sfFloat32, 3000, true), original(2, sfFloat32, 300000, true);
     Fill(impulse, 3);
     Fill(original, 5);
-    for (const bool isWide : {false, true})
+    for (const bool isWide : {false, true})  // in parts, then
         for (const int delay : {0, 5000, -1500, -60000, -400000}) {
             TWAVSample samples[] = {TWAVSample(original, true), TWAVSample(original, true)};
             int ends[2];
             for (const bool inPlace : {false, true}) {
                 TFFTFilter filter;
                 filter.SetTarget(samples[inPlace]);
+                if (inPlace && isWide) filter.LongestPart = 1000;
                 TFilterSettings settings = filter.SetImpulse(impulse, TImpulseNorm::Energy);
                 settings.Delay = delay;
                 settings.AddTail = settings.SilenceBefore = settings.SilenceAfter = isWide;
