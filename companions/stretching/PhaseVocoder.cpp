@@ -132,11 +132,20 @@ void TPhaseVocoder::MoveFormants() {
             Cepstrum[q] *= q < order ? 0.5f + 0.5f * std::cos(3.14159265f * float(q) / float(order)) : 0.0f;
         FFT.Inverse(Cepstrum.data(), Envelope.data());
     }
+    float power = 0, moved = 0;
     for (int b = 0; b <= half; ++b) {
         const float from = std::min(float(b) * FormantFactor, float(half - 1));
         const int low = int(from);
-        const float moved = Envelope[low] + (Envelope[low + 1] - Envelope[low]) * (from - float(low));
-        const float gain = std::exp(std::clamp(0.5f * (moved - Envelope[b]), -7.0f, 7.0f));
-        for (int c = 0; c < Channels; ++c) Current[c][b] = Last[c][b] * gain;
+        const float level = Envelope[low] + (Envelope[low + 1] - Envelope[low]) * (from - float(low));
+        const float gain = std::exp(std::clamp(0.5f * (level - Envelope[b]), -7.0f, 7.0f));
+        for (int c = 0; c < Channels; ++c) {
+            Current[c][b] = Last[c][b] * gain;
+            power += std::norm(Last[c][b]);
+            moved += std::norm(Current[c][b]);
+        }
     }
+    // A few lone harmonics say little about what lies between them: only the colour changes, not the level.
+    const float keep = moved > 0 ? std::sqrt(power / moved) : 1;
+    for (int c = 0; c < Channels; ++c)
+        for (TBin& bin : Current[c]) bin *= keep;
 }

@@ -190,6 +190,30 @@ TEST(TimeStretcher, FormantsStayWhenAsked) {
     EXPECT_NEAR(strongest(Stretch(voice, 1, 1.5, smE3Generic, 1.5)), 1200, 60);
 }
 
+// There is little between the harmonics of simple tones that could tell where formants are.
+TEST(TimeStretcher, SimpleTonesKeepTheirLevelWhenFormantsStay) {
+    const std::vector<std::pair<double, double>> whistle = {{1000, 0.5}},
+                                                 organ = {{220, 0.2}, {440, 0.2}, {880, 0.15}, {1760, 0.1}};
+    const auto level = [](const std::vector<float>& signal) {
+        double power = 0;
+        for (size_t i = signal.size() / 4; i < signal.size() * 3 / 4; ++i) power += signal[i] * signal[i];
+        return 10 * std::log10(power / double(signal.size()) * 2);
+    };
+    for (const auto& partials : {whistle, organ}) {
+        std::mt19937 random(1);
+        std::vector<float> tone(88200);
+        for (size_t i = 0; i < tone.size(); ++i) {
+            tone[i] = std::uniform_real_distribution(-1e-4f, 1e-4f)(random);
+            for (const auto& [frequency, size] : partials) tone[i] += float(size * Sine(frequency, double(i) / Rate));
+        }
+        for (const double semitones : {-12, -5, 4, 12}) {
+            const double pitch = std::exp2(semitones / 12);
+            const std::vector<float> output = Stretch(tone, 1, pitch, smE3Generic, pitch);
+            EXPECT_NEAR(level(output), level(tone), 0.5) << semitones << " semitones, partials " << partials.size();
+        }
+    }
+}
+
 TEST(TimeStretcher, OutputHasTheLengthAskedFor) {
     const std::vector<float> input(3000, 0.5f);
     double time = 20, pitch = 5;
