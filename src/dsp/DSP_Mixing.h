@@ -20,6 +20,7 @@ struct TStereoMatrix {
     void SetPan(float pan, float volume, bool linear) { SetPanSeparation(pan, volume, 0, linear); }
     // Separation runs from -1 (twice the difference of the channels) over 0 (as it is) to 1 (mono).
     void SetPanSeparation(float pan, float volume, float separation, bool linear);
+    bool IsSilent() const { return LL == 0 && RR == 0 && LR == 0 && RL == 0; }
 };
 
 // A matrix that follows its target from block to block: change Target at will, call Ramp once for each block.

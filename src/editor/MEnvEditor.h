@@ -72,7 +72,7 @@ using TMEUpdate = uint16_t;
 
 // What the editor tells its owner through OnDispatcher.
 enum class TMEHostEvent {
-    Play = 0,          // value 1 starts, 0 stops
+    Play = 0,          // value 1 starts, 0 stops; index 1: the selection over and over
     CursorDrag = 1,    //
     AutoScroll = 2,    // value 0: off
     StopPlayback = 3,  // something follows that playing would disturb

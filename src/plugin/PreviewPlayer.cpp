@@ -24,8 +24,11 @@ void TPreviewPlayer::ExchangeSource(std::unique_ptr<TPreviewSource>& source) {
         Shown = -1;
         return;
     }
-    const double position = Resampler.Position;
-    Resampler.SetSource(*Source->Sample, false, Source->First, Source->Last, -1, -1);
+    double position = Resampler.Position;
+    const int first = Source->First, last = Source->Last;
+    Resampler.SetSource(*Source->Sample, Source->Loops, first, last, first, last);
+    // What a tuned loop has lost at its start is heard at its end.
+    if (Source->Loops && source && source->Loops && position < first) position += last - first + 1;
     SetPosition(position);
 }
 
@@ -67,8 +70,7 @@ void TPreviewPlayer::StartSubBlock(const TAudioRenderer& renderer) {
     if (MatrixReset) Gains.Reached = Gains.Target;
     MatrixReset = false;
 
-    const auto isZero = [](const TStereoMatrix& m) { return m.LL == 0 && m.RR == 0 && m.LR == 0 && m.RL == 0; };
-    Stopped = speed == 0 && isZero(Gains.Target) && isZero(Gains.Reached);
+    Stopped = speed == 0 && Gains.Target.IsSilent() && Gains.Reached.IsSilent();
 }
 
 void TPreviewPlayer::Render(float* dest, float* scratch, int length, const TAudioRenderer& renderer) {

@@ -17,6 +17,7 @@ struct TPreviewSource {
     TEditVol Envelopes;
     double FrameTime = 0;  // how long a frame is on their time axis
     int First = 0, Last = 0;
+    bool Loops = false;  // over and over
 };
 
 class TPreviewPlayer {
@@ -38,7 +39,7 @@ public:
     bool IsMoving() const { return TargetSpeed != 0; }
     // Nothing left to render until the target speed changes.
     bool IsStopped() const { return Stopped && TargetSpeed == 0; }
-    bool HasEnded() const { return Source && Resampler.Position >= Resampler.End(); }
+    bool HasEnded() const { return Source && !Source->Loops && Resampler.Position >= Resampler.End(); }
 
     // Adds the preview to Dest (stereo frames). Scratch holds as many.
     void Render(float* dest, float* scratch, int length, const TAudioRenderer& renderer);

@@ -27,6 +27,7 @@ public:
     virtual void BeginScrub(double speed) = 0;
     virtual void EndScrub() = 0;
     virtual void MovePosition(double frames, bool relative) = 0;
+    virtual void SetLooping(bool on) = 0;  // from the next start or edit on, the selection is played over and over
     virtual void PlayOnce(std::unique_ptr<TWAVSample> sample) = 0;  // beside the impulse; null ends it
 
 protected:

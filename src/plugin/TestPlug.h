@@ -72,6 +72,7 @@ private:
     void BeginScrub(double speed) override;
     void EndScrub() override;
     void MovePosition(double frames, bool relative) override;
+    void SetLooping(bool on) override { Looping = on; }
     void PlayOnce(std::unique_ptr<TWAVSample> sample) override;
 
     ~TTestPlug();
@@ -94,6 +95,7 @@ private:
     void RebuildImpulse(const TImpulseSettings& settings);
     void FinishImpulse();  // returns when the engine has what the settings ask for
     void RenderWet(const float* source, float* dest, int length, bool silent);
+    void FadeWet(const float* source, float* dest, int length, bool silent);  // until the engine is silent
     void RenderDry(const float* source, float* dest, int length, bool silent);
     void SettleGains();  // no ramp is left
     void SetRecording(bool on);
@@ -159,7 +161,7 @@ private:
 
     // ---- Preview
     TPreviewPlayer Preview;
-    bool Playing = false, Scrubbing = false;
+    bool Playing = false, Looping = false, Scrubbing = false;
     int ScrubMode = 0, ScrubRequests = 0;
     TResampler OneShotResampler;
     std::unique_ptr<TWAVSample> OneShotSample;

@@ -14,6 +14,7 @@ std::unique_ptr<TPreviewSource> TTestPlug::MakePreviewSource() {
         source->Envelopes.Assign(Window->AmpEnvelopes());
         source->FrameTime = Window->SamplesToTime(1);
         Window->GetSelectionFrames(source->First, source->Last);
+        source->Loops = Looping;
         return source;
     } catch (const std::exception&) {
         return nullptr;
@@ -28,13 +29,11 @@ void TTestPlug::StartPreview(bool play, bool fromEditor, bool resetSmoothing) {
     const bool hasSelection = Window->GetSelectionFrames(first, last);
     {
         const THostLock lock(*PlugHost);
-        double position = Preview.Position();
-        if (start != -1)
-            position = Window->TimeToSamples(start);
-        else if (fromEditor && !Preview.IsMoving() && hasSelection)
-            position = -1;  // the selection's start
         Preview.ExchangeSource(source);
-        Preview.SetPosition(position);
+        if (start != -1)
+            Preview.SetPosition(Window->TimeToSamples(start));
+        else if (fromEditor && !Preview.IsMoving() && hasSelection)
+            Preview.SetPosition(Preview.First());
         if (!Scrubbing) Preview.SetTargetSpeed(play ? 1 : 0);
         if (resetSmoothing && play != Playing) Preview.ResetSmoothing();
         Playing = play;

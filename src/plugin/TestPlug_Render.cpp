@@ -39,6 +39,15 @@ void TTestPlug::RenderWet(const float* source, float* dest, int length, bool sil
     MatrixStereoAdd(Work.data(), dest, length, WetMatrix.Ramp(length, AudioRenderer.GainStep));
 }
 
+void TTestPlug::FadeWet(const float* source, float* dest, int length, bool silent) {
+    const TStereoMatrix target = std::exchange(WetMatrix.Target, {.LL = 0, .RR = 0});
+    RenderWet(source, dest, length, silent);
+    WetMatrix.Target = target;
+    if (!WetMatrix.Reached.IsSilent()) return;
+    Engine.Reset();
+    WetMatrix.Reached = target;
+}
+
 void TTestPlug::RenderDry(const float* source, float* dest, int length, bool silent) {
     if (!silent) {
         MixRamped(source, dest, length, DryTarget, DryCurrent, AudioRenderer.GainStep);
@@ -75,8 +84,9 @@ void TTestPlug::RenderEffect(const float* source, float* dest, int32_t length) {
         Resting = true;
         if (dest != source) std::memcpy(dest, source, size_t(length) * 8);
         SettleGains();
+    } else if (Recording && Engine.HasHeard()) {
+        FadeWet(source, dest, length, silent);
     } else if (Recording) {
-        Engine.Reset();
         RenderDry(source, dest, length, silent);
         InputMatrix.Reached = InputMatrix.Target;
         WetMatrix.Reached = WetMatrix.Target;

@@ -61,7 +61,8 @@ void TMELoopToolForm::ShowEditorState() {
     Tuner = std::make_unique<TLoopTuner>(sample, LoopStart, LoopEnd);
     Editor->View->ZoomTo(Editor->View->SamplesToTime(LoopStart), Editor->View->SamplesToTime(double(LoopEnd) + 1));
     Editor->NotifyHost(TMEHostEvent::AutoScroll);
-    Editor->NotifyHost(TMEHostEvent::Play, 0, 1);
+    Editor->SelectFrames(LoopStart, LoopEnd);
+    Editor->NotifyHost(TMEHostEvent::Play, 1, 1);
     Editor->NotifyHost(TMEHostEvent::CursorDrag, 0, 1);
 }
 

@@ -178,10 +178,11 @@ void TSynthEditorForm::EditorEndUpdate(TObject*, TMEUpdate flags) {
     if (flags & (MEUpdate_Waveform | MEUpdate_Format) && EqualizerView) DrawEqualizerView();
 }
 
-intptr_t TSynthEditorForm::EditorEvent(TObject* sender, TMEHostEvent event, int, intptr_t value) {
+intptr_t TSynthEditorForm::EditorEvent(TObject* sender, TMEHostEvent event, int index, intptr_t value) {
     if (!SynthPanel || !KbInputBtn) return 0;  // not built yet
     switch (event) {
         case TMEHostEvent::Play:
+            Reverb.GetPreview().SetLooping(value > 0 && index > 0);
             PlayBtn->SetDownNotify(value > 0, true);
             return 0;
         case TMEHostEvent::AutoScroll:

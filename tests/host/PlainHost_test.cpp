@@ -4,6 +4,7 @@
 #include <optional>
 #include <thread>
 
+#include "formats/WAVFiles.h"
 #include "host/WindowFixture.h"
 
 namespace {
@@ -114,6 +115,35 @@ TEST_F(TPlainHost, ADialogBelongsToTheHostsMainWindow) {
     EXPECT_EQ(owner, MainWindow.Handle);
     EXPECT_TRUE(isDisabled);
     EXPECT_TRUE(IsWindowEnabled(MainWindow.Handle));
+}
+
+TEST_F(TPlainHost, TheLoopPlaysOnWhileItIsTuned) {
+    TWAVSample sample(2, sfFloat32, 20000, false);
+    for (int i = 0; i < 2 * sample.Length; i++) sample.FloatPtr()[i] = i & 64 ? 0.25f : -0.25f;
+    sample.SetLoop(8000, 15999);
+    SaveWAVFile(sample, L"looped_ir.wav");
+    ASSERT_TRUE(Host.LoadImpulse(ExpandFileName(L"looped_ir.wav")));
+    // How many of the latest 20 blocks are heard, after a time in which the loop has come round often.
+    const auto heardBlocks = [this] {
+        int heard = 0;
+        for (int i = 0; i < 100; i++) {
+            std::vector<float> block(2048);
+            Host.Render(block.data(), block.data(), 1024);
+            heard += i >= 80 && std::ranges::max(block) > 0.1f;
+        }
+        return heard;
+    };
+    int whileOpen = 0;
+    const TLater tune(1500, [&] {
+        PumpAfterInput = false;
+        whileOpen = heardBlocks();
+        TypeKey(VK_ESCAPE);
+        PumpAfterInput = true;
+    });
+    TypeKey('L', VK_CONTROL);
+    Pump(2500);
+    EXPECT_EQ(whileOpen, 20);
+    EXPECT_EQ(heardBlocks(), 0) << "it ends with the dialog";
 }
 
 TEST_F(TPlainHost, HidingTheEditorClosesItsMenusAndEndsADrag) {

@@ -3,6 +3,7 @@
 
 #include <tlhelp32.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <filesystem>
@@ -291,6 +292,25 @@ static void Record(TPlugHost& host, const TFrames& sound) {
     }
     TPlugHost::PumpMessages();
     host.Plug().HandleHostMessage(hmCommand, hcStop, 1);  // unless the silence has ended it already
+}
+
+TEST(Plug, AReverbThatSoundsFadesOutWhenARecordingBegins) {
+    const auto host = MakeHost();
+    SaveFrames(Noise(44100, 1), L"long_ir.wav");
+    ASSERT_TRUE(host->LoadImpulse(ExpandFileName(L"long_ir.wav")));
+    RenderAll(*host, Noise(20000, 2), 22000);
+    const auto loudest = [&](int frames) {
+        TFrames block(size_t(frames) * 2);
+        host->Render(block.data(), block.data(), frames);
+        return std::ranges::max(block);
+    };
+    const float before = loudest(512);
+    EXPECT_GT(before, 1e-3f);
+    host->Plug().HandleHostMessage(hmCommand, hcRecord, 1);
+    EXPECT_GT(loudest(128), before / 2);
+    for (int i = 0; i < 20; ++i) loudest(128);
+    EXPECT_EQ(loudest(1024), 0);
+    host->Plug().HandleHostMessage(hmCommand, hcStop, 1);
 }
 
 TEST(Plug, ABrokenValueInTheInputDoesNotCostTheRecording) {
