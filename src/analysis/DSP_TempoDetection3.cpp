@@ -130,6 +130,10 @@ TTempoDetectorEx::TGrid TTempoDetectorEx::SearchCoarse() const {
     };
     std::vector<std::jthread> workers;
     for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency()); ++i) workers.emplace_back(work);
+    struct TEnd {  // also when a progress report ends the search
+        std::atomic<int>& Next;
+        ~TEnd() { Next = last + 1; }
+    } const end{next};
     TGrid best;
     for (int i = 0; i <= last; ++i) {
         {

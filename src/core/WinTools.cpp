@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "core/AllTools.h"
 #include "core/VistaUtil.h"
 #include "vcl/Forms.h"
 
@@ -98,6 +99,35 @@ void HandOverMouseButton(TControl* source, TControl* target, TMouseButton button
 
 void SendMouseMoveAtCursor(TControl* control) {
     control->Perform(WM_MOUSEMOVE, 0, PackPoint(control->ScreenToClient(Mouse->CursorPos())));
+}
+
+bool TakeEscape() {
+    bool isTaken = false;
+    MSG key;  // in this thread's queue, since nobody takes them out while it is busy
+    while (PeekMessageW(&key, nullptr, WM_KEYDOWN, WM_KEYDOWN, PM_REMOVE | PM_QS_INPUT | PM_QS_POSTMESSAGE))
+        isTaken |= key.wParam == VK_ESCAPE;
+    return isTaken;
+}
+
+bool RunUntilEscape(const std::function<void()>& work) {
+    struct TEscaped {};
+    struct TListener {
+        const decltype(TThreadProgress::Hook) Outer = ThreadProgress().Hook;
+        bool IsEscaped = false;
+
+        TListener() { ThreadProgress().Hook = Outer.Bind<&TListener::Report>(this); }
+        ~TListener() { ThreadProgress().Hook = Outer; }
+        void Report(TObject* sender, int position, int total) {
+            if (Outer) Outer(sender, position, total);
+            IsEscaped |= TakeEscape();
+            if (IsEscaped) throw TEscaped();
+        }
+    } listener;
+    try {
+        work();
+    } catch (const TEscaped&) {
+    }
+    return !listener.IsEscaped;  // the work may have caught it
 }
 
 bool IsKeyDown(int virtualKey) {

@@ -46,6 +46,11 @@ bool IsDragStarted(TControl* control, int x, int y, int threshold);  // the same
 void HandOverMouseButton(TControl* source, TControl* target, TMouseButton button, TShiftState shift, int x, int y);
 void SendMouseMoveAtCursor(TControl* control);  // so that it sees what is below the mouse now
 
+// Whether Escape was typed while the thread was busy. Forgets what else was typed.
+bool TakeEscape();
+// Runs work that reports its progress. Escape ends it at its next report: False then, and it is half done.
+bool RunUntilEscape(const std::function<void()>& work);
+
 bool IsKeyDown(int virtualKey);
 constexpr bool IsStateByteDown(uint8_t state) {
     return state & 0x80;

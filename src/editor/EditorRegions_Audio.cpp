@@ -22,8 +22,11 @@ void TEditorRegions::AutoRoughMenuClick(TObject* sender) {
     {
         const TWaitCursor wait;
         const TStatusText status(Editor, L"Slicing...");
-        detector.Analyze(*Editor.Sample);
-        detector.Detect();
+        const bool isDone = RunUntilEscape([&] {
+            detector.Analyze(*Editor.Sample);
+            detector.Detect();
+        });
+        if (!isDone) return;
     }
     int first, last;
     Editor.GetSelectionFrames(first, last);
@@ -64,7 +67,7 @@ void TEditorRegions::Detect(const String& stepName, const String& caption, void 
         const TWaitCursor wait;
         const TStatusText status(Editor, caption);
         copy = std::make_unique<TWAVSample>(*Editor.Sample, true);
-        detect(*copy);
+        if (!RunUntilEscape([&] { detect(*copy); })) return;
     }
     Editor.Undo->Edit(stepName, ufTimeBase, MEUpdate_Regions | MEUpdate_Format | MEUpdate_Selection, [&] {
         Editor.View->ChangeTimeBase([&] { Editor.Sample->Assign(*copy, spRegions | spTempo | spLoop); });

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/SysTools.h"
+#include "core/WinTools.h"
 #include "core/x32x64.h"
 #include "vcl/Components.h"
 #include "vcl/Windows.h"
@@ -69,9 +70,7 @@ TScriptManager::TScriptManager() {
         return UsedUnit(name, source, language);
     };
     Program.OnPoll = [] {
-        MSG key;  // in this thread's queue, since nobody takes them out while the script runs
-        while (PeekMessageW(&key, nullptr, WM_KEYDOWN, WM_KEYDOWN, PM_REMOVE | PM_QS_INPUT | PM_QS_POSTMESSAGE))
-            if (key.wParam == VK_ESCAPE) throw Exception(L"The script was stopped");
+        if (TakeEscape()) throw Exception(L"The script was stopped");
     };
     Program.OnLoadProc = [this](const std::string& proc, const std::string& dll) { return LoadProc(proc, dll); };
     Program.OnUnhandledException = [this](const std::string& message, const std::string& module, int line) {

@@ -162,7 +162,8 @@ void TMEWAVPropForm::BuildSampler() {
     MakeToolButton(this, SamplerPanel, L"RoundPitchBtn", {172, row2, 50, 20}, L"Round",
                    Bind<&TMEWAVPropForm::RoundPitchBtnClick>(this));
     MakeToolButton(this, SamplerPanel, L"PitchDetectBtn", {224, row2, 70, 20}, L"Autodetect",
-                   Bind<&TMEWAVPropForm::PitchDetectBtnClick>(this));
+                   Bind<&TMEWAVPropForm::PitchDetectBtnClick>(this))
+        ->SetHint(L"|Detect by scanning audio content (Escape stops it)");
     MakeToolButton(this, SamplerPanel, L"PitchDefBtn", {296, row2, 50, 20}, L"Default",
                    Bind<&TMEWAVPropForm::PitchDefBtnClick>(this));
 
@@ -212,10 +213,18 @@ void TMEWAVPropForm::ShowEditorState() {
     if (sample.FineTune != 0) FineTuneEdit->SetText(FloatToStr(sample.FineTune));
 }
 
+// Fields have line breaks of their own: a text that the user hasn't changed stays as it was.
+static String GetText(const TQuickCustomMemo& field, const String& old) {
+    if (field.Shows(old)) return old;
+    String text;
+    for (const wchar_t c : field.Text()) text += c == L'\r' ? String(L"\r\n") : String(1, c);
+    return text;
+}
+
 TSampleProperties TMEWAVPropForm::GetProperties() const {
     const TWAVSample& sample = *Editor->Sample;
-    return {.Title = NameEdit->Text(),
-            .Comment = InfoEdit->Text(),
+    return {.Title = GetText(*NameEdit, sample.Title),
+            .Comment = GetText(*InfoEdit, sample.Comment),
             .Rate = StrToFloatDef(SmpRateEdit->Text(), sample.SampleRate),
             .Resample = ResampleBox->Down(),
             .Channels = NumChansSel->Value() + 1,
@@ -295,8 +304,9 @@ void TMEWAVPropForm::PitchDetectBtnClick(TObject*) {
     if (!HasEditor() || !Editor->Sample || Editor->Sample->IsEmpty()) return;
     const TWaitCursor wait;
     const TStatusText status(*Editor, L"Detecting middle note...");
-    const double pitch = TPitchDetector(*Editor->Sample).Detect(false);
-    if (pitch >= 0) ShowTuning(TuningOfPitch(pitch));
+    double pitch = -1;
+    const bool isDone = RunUntilEscape([&] { pitch = TPitchDetector(*Editor->Sample).Detect(false); });
+    if (isDone && pitch >= 0) ShowTuning(TuningOfPitch(pitch));
 }
 
 // ---- Tempo
@@ -362,7 +372,7 @@ void TMEWAVPropForm::DetectTempo(Detect detect) {
         const TWaitCursor wait;
         const TStatusText status(*Editor, L"Detecting tempo...");
         copy = std::make_unique<TWAVSample>(*Editor->Sample, true);
-        detect(*copy);
+        if (!RunUntilEscape([&] { detect(*copy); })) return;
     }
     Editor->Undo->Edit(L"detect tempo", ufTimeBase, MEUpdate_Format | MEUpdate_Regions | MEUpdate_Selection, [&] {
         Editor->View->ChangeTimeBase([&] { Editor->Sample->Assign(*copy, spRegions | spTempo); });

@@ -60,7 +60,7 @@ TEST_F(PropertiesForm, WhatIsTypedIsWhatTheSampleGets) {
                          },
                          [] { TypeKey(VK_RETURN); }}));
     EXPECT_EQ(Sample->Title, L"Hall");
-    EXPECT_EQ(Sample->Comment, L"at night\ralone");
+    EXPECT_EQ(Sample->Comment, L"at night\r\nalone");
     EXPECT_EQ(Sample->SampleRate, 24000);
     EXPECT_EQ(Sample->Length, 240000);
     EXPECT_EQ(Sample->Tempo, 60);
@@ -80,6 +80,35 @@ TEST_F(PropertiesForm, ARetypedRateIsStillResampledTo) {
                  [] { TypeInto(L"SmpRateEdit", L"24000"); }, [] { Click(L"PitchDefBtn"); }, [] { Click(L"OkBtn"); }}));
     EXPECT_EQ(Sample->Length, 240000);
     EXPECT_EQ(Sample->FineTune, 0);
+}
+
+TEST_F(PropertiesForm, TextsThatNobodyTouchedStay) {
+    Sample->Title = L"two\nlines";
+    Sample->Comment = L"one\r\ntwo\nthree\r\n";
+    EXPECT_TRUE(UseTool(Editor.Menus->WAVPropMenu, {[] { Click(L"OkBtn"); }}));
+    EXPECT_EQ(Sample->Title, L"two\nlines");
+    EXPECT_EQ(Sample->Comment, L"one\r\ntwo\nthree\r\n");
+}
+
+// Escape is typed before, as a user would while the window is busy.
+TEST_F(PropertiesForm, EscapeStopsADetection) {
+    Sample->GenerateTone(0, Sample->Length - 1, 440, 0, 0.5f);
+    const auto escape = [] { PostMessageW(Dialog().WindowHandle(), WM_KEYDOWN, VK_ESCAPE, 0); };
+    const auto press = [](const wchar_t* name) { Find<TCustomQuickBtn>(name).Click(); };
+    EXPECT_TRUE(UseTool(Editor.Menus->WAVPropMenu, {[&] {
+                                                        escape();
+                                                        press(L"PitchDetectBtn");
+                                                        EXPECT_EQ(Find<TCustomSelector>(L"MiddleNoteSel").Value(), 60);
+                                                    },
+                                                    [] { Click(L"OkBtn"); }}))
+        << "it doesn't reach the dialog";
+    const int steps = Editor.Undo->UndoCount();
+    for (const auto detect : {&TEditorRegions::PitchSliceMenuClick, &TEditorRegions::BeatDetectMenuClick,
+                              &TEditorRegions::AutoRoughMenuClick}) {
+        PostMessageW(Form->WindowHandle(), WM_KEYDOWN, VK_ESCAPE, 0);
+        (Editor.Regions.get()->*detect)(Editor.Menus->WAVPropMenu);
+        EXPECT_EQ(Editor.Undo->UndoCount(), steps);
+    }
 }
 
 TEST_F(PropertiesForm, TheButtonsAreInReachOnASmallScreen) {

@@ -42,6 +42,7 @@ class TQuickCustomMemo : public TVectorPanel {
 public:
     // ---- Text. Setting it can't be undone; OnChange runs, except with SetTextSilent
     const String& Text() const { return Data.Text; }
+    bool Shows(const String& text) const { return Data.Text == Normalized(text); }
     void SetText(const String& text);
     void SetTextSilent(const String& text);
     void AddLine(const String& line);
