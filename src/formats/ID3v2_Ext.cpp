@@ -126,7 +126,12 @@ void TID3v2::SetFrame(std::string_view id, std::span<const uint8_t> data) {
     if (is("TRCK", "TRK")) Track = ExtractTrack(text);
     if (is("TYER", "TYE")) Year = TrimBoth(text);
     if (is("TCON", "TCO")) Genre = ExtractGenre(text);
-    if (isComment) Comment = text;
+    if (isComment) {
+        // Programs leave notes for themselves there, too, with a description: volumes and checksums in hexadecimal.
+        const bool isDescribed = !FrameText(data, true, false).empty();
+        const bool isNumbers = text.find_first_not_of("0123456789ABCDEF +") == text.npos;
+        if (!isDescribed || (Comment.empty() && !isNumbers)) Comment = text;
+    }
     if (id == "WXXX") Link = text;
     if (is("TENC", "TEN")) Encoder = text;
     if (is("TBPM", "TBP")) BPM = text;

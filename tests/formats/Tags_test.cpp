@@ -51,6 +51,23 @@ TEST(Tags, FramesInEveryEncoding) {
     EXPECT_FALSE(tag.Exists);
 }
 
+TEST(Tags, TheCommentIsWhatAUserWrote) {
+    using namespace std::string_view_literals;
+    const auto comment = [](std::initializer_list<std::string_view> frames) {
+        TFileBytes bytes;
+        for (const auto& frame : frames) bytes.Add(Frame("COMM", frame));
+        TID3v2 tag;
+        tag.ReadFromBytes(Tag(3, bytes).Bytes);
+        return tag.Comment;
+    };
+    constexpr auto volume = "\0engVolume\0 000002A1 00000C0F 0000B1D2"sv, plain = "\1eng\xFF\xFE\0\0\xFF\xFEh\0i\0"sv,
+                   described = "\0engNote\0at night"sv;
+    EXPECT_EQ(comment({plain, volume, described}), "hi");
+    EXPECT_EQ(comment({volume, described, plain}), "hi");
+    EXPECT_EQ(comment({volume, described}), "at night");
+    EXPECT_EQ(comment({volume}), "");
+}
+
 TEST(Tags, ReplaceOlderOnesAndLeaveTheAudioAlone) {
     const String name = L"tagged.mp3";
     const std::string audio(1000, 'a');
