@@ -79,7 +79,9 @@ struct EditorCommands : TEditorWindowTest {
         Editor.SetSample(nullptr);
         ThreadProgress() = {};
     }
-    void ShowHint(TObject*, const String& text) { Status = text; }
+    void ShowHint(TObject*, const String& text) {
+        if (!text.starts_with(L"^^")) Status = text;  // not where the mouse is
+    }
 
     void Show(std::unique_ptr<TWAVSample> sample) {
         Editor.SetSample(nullptr);
@@ -208,7 +210,7 @@ TEST_F(EditorCommands, AFullDiskIsToldAndCostsNoStep) {
         EXPECT_EQ(Status.find(L"The disk is full."), 0u);
         Tool(15);  // tells its gain, too
         Pump();
-        EXPECT_EQ(Status.find(L"The disk is full."), 0u);
+        EXPECT_EQ(Status.find(L"The disk is full."), 0u) << StringToUtf8(Status);
         Editor.Undo->RestoreUndo(3);
         EXPECT_TRUE(TSnapshot(Editor) == original);
         Editor.Undo->RestoreUndo(0);
