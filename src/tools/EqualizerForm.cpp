@@ -35,12 +35,12 @@ void TMEEQToolForm::Build() {
 
     constexpr int row = PanelHeight - 34;
     MakeScaleWheel(10, row, FullMix);
-    SmoothBox = MakeToolCheckBox(this, OptionsBox, L"SmoothBox", {250, row + 4, 70, 18}, L"Smooth", true);
+    SmoothBox = MakeToolCheckBox(this, OptionsBox, L"SmoothBox", {204, row + 4, 66, 18}, L"Smooth", true);
     SmoothBox->SetHint(L"|Smooth up final envelope to reduce ringing");
-    PhasesBox = MakeToolCheckBox(this, OptionsBox, L"PhasesBox", {330, row + 4, 70, 18}, L"Phases", false);
+    PhasesBox = MakeToolCheckBox(this, OptionsBox, L"PhasesBox", {272, row + 4, 64, 18}, L"Phases", false);
     PhasesBox->SetHint(L"|Edit phases instead of magnitudes");
     MakeOptionsMenu();
-    OptionsBtn = MakeToolMenuButton(this, OptionsBox, L"OptionsBtn", {410, row + 3, 24, 20}, L"", OptionsMenu);
+    OptionsBtn = MakeToolMenuButton(this, OptionsBox, L"OptionsBtn", {340, row + 3, 24, 20}, L"", OptionsMenu);
     OptionsBtn->SetHint(L"|Set");
     for (TControl* const control : std::initializer_list<TControl*>{SmoothBox, PhasesBox, OptionsBtn})
         control->SetAnchors({akLeft, akBottom});

@@ -42,7 +42,7 @@ void TMEFrequencyToolForm::MakeCurveEditor(const TBounds& bounds) {
 void TMEFrequencyToolForm::MakeScaleWheel(int left, int top, int defaultValue) {
     MakeToolLabel(this, OptionsBox, L"ScaleLabel", {left, top + 4, 66, 18}, L"Freq scale")
         ->SetAnchors({akLeft, akBottom});
-    ScaleWheel = MakeToolSlider(this, OptionsBox, L"ScaleWheel", {left + 66, top, 150, 26}, {0, FullBend, defaultValue},
+    ScaleWheel = MakeToolSlider(this, OptionsBox, L"ScaleWheel", {left + 66, top, 112, 26}, {0, FullBend, defaultValue},
                                 L"|Frequency curve");
     ScaleWheel->SetAnchors({akLeft, akBottom});
     ScaleWheel->OnChange = Bind<&TMEFrequencyToolForm::ScaleWheelChange>(this);
