@@ -147,6 +147,21 @@ TEST_F(PropertiesForm, DetectionFillsTheFields) {
                                                     }}));
 }
 
+TEST_F(PropertiesForm, AClickOnTheKeyboardMeansTheKeyThatIsSeen) {
+    EXPECT_TRUE(UseTool(Editor.Menus->WAVPropMenu,
+                        {[] { Find<TVectorPanel>(L"KBInnerBox").Scroller(0)->ScrollTo(90, true, 0); }, [] {},
+                         [] {  // what the screen shows is what painting anew would
+                             auto& box = Find<TVectorPanel>(L"KBInnerBox");
+                             const TPoint corner = box.ClientToScreen({0, 0});
+                             TDIB picture(box.Width(), box.Height(), 32, false);
+                             PaintWinControlToDIB(&box, picture, 0, 0);
+                             for (int x = 4; x < box.Width() - 4; x += 3)
+                                 EXPECT_EQ(ScreenPixel(corner.X + x, corner.Y + 50), picture.GetPixel(x, 50) & 0xFFFFFF)
+                                     << x;
+                             TypeKey(VK_ESCAPE);
+                         }}));
+}
+
 // Times are beats of the tempo: with a new one, what was selected, shown and drawn has to stay at its audio.
 TEST_F(PropertiesForm, ADetectedTempoMovesNothing) {
     Editor.SetSample(nullptr);

@@ -344,4 +344,25 @@ TEST_F(QuickPainting, ScrollingMovesPixelsAndPaintsTheRest) {
     scroll(5);
     EXPECT_EQ(check(), -1);
     EXPECT_EQ(ScreenPixel(cover->ClientToScreen({5, 5}).X, cover->ClientToScreen({5, 5}).Y), TColor(0xFF));
+
+    cover->Free();
+    auto* content = Form->Add<TPlate>(pane, {-50, 0, 200, 70}, 0);  // leaves a strip of the pane below it
+    const auto column = [](int x) { return TPixel(0xFF000000u | uint32_t(x) * 0x010203u); };
+    struct TColumns {
+        decltype(column)& At;
+        void Paint(TObject* sender) {
+            auto* plate = static_cast<TPlate*>(sender);
+            for (int x = 0; x < 200; x++) plate->QuickCanvas().DIB->FillRect({x, 0, x + 1, 70}, At(x));
+        }
+    } columns{column};
+    content->OnPaint = Bind<&TColumns::Paint>(&columns);
+    content->ControlStyle += csOpaque;
+    ResetPaintList(pane);
+    content->Invalidate();
+    Pump(20);
+    ScrollControlArea(pane, {0, 0, pane->Width(), pane->Height()}, -30, 0, sfKeepUpdates);
+    ScrollChildren(pane, -30, 0, 0);
+    Pump(20);
+    const TPoint origin = pane->ClientToScreen({0, 30});
+    for (const int x : {0, 40, 99}) EXPECT_EQ(ScreenPixel(origin.X + x, origin.Y), ColorOf(column(x + 80)) & 0xFFFFFF);
 }
