@@ -52,6 +52,8 @@ void TEditorMouse::EnvVisualMouseUp(TObject*, TMouseButton, TShiftState shift, i
         EndEndlessDrag();
     }
     EndSteps(shift);
+    RestPoint = NoPoint;
+    StepFlags = 0;
     if (isDragging) UpdatePointsVisible();
     if (PointDragging) {
         Editor.CurrentTension = std::clamp(Editor.CurrentTension, -1.0f, 1.0f);
@@ -69,6 +71,23 @@ void TEditorMouse::EnvVisualMouseUp(TObject*, TMouseButton, TShiftState shift, i
         SetCursorBelow(x, y);
     }
     Editor.View->SetDraftSpectrum(false);
+}
+
+// ---- The gesture's step of the history
+
+void TEditorMouse::BeginStep(const String& name, int flags) {
+    Editor.NotifyHost(TMEHostEvent::StopPlayback);
+    StepName = name;
+    StepFlags = flags;
+}
+
+void TEditorMouse::StoreStep() {
+    if (const int flags = std::exchange(StepFlags, 0)) Editor.Undo->SaveUndo(StepName, flags);
+}
+
+bool TEditorMouse::IsResting(int x, int y) {
+    if (RestPoint != TPoint{x, y}) RestPoint = NoPoint;
+    return RestPoint != NoPoint;
 }
 
 void TEditorMouse::SetCursorBelow(int x, int y) {

@@ -2,9 +2,9 @@
 // The mouse and fingers in the editor's view.
 //
 // A press begins a gesture, moves carry it on, and the release ends it, as does losing the mouse to somebody else. Its
-// step of the history is stored when it begins. Over a sample the gestures are about the selection, regions and tempo
-// (EditorMouse.cpp); where a curve is edited, about its points (EditorMouse_Points.cpp). The arithmetic stands in
-// RegionDrag.h and PointEditing.h.
+// step of the history is stored before its first change: a press alone leaves everything as it is. Over a sample the
+// gestures are about the selection, regions and tempo (EditorMouse.cpp); where a curve is edited, about its points
+// (EditorMouse_Points.cpp). The arithmetic stands in RegionDrag.h and PointEditing.h.
 #include "editor/PointEditing.h"
 #include "editor/RegionDrag.h"
 
@@ -57,7 +57,12 @@ public:
     void StopAutoScroll();
 
 private:
+    static constexpr TPoint NoPoint = {INT_MIN, INT_MIN};
     enum TTempoFlags { stSelectBar = 1, stAlways = 2 };
+
+    void BeginStep(const String& name, int flags);
+    void StoreStep();
+    bool IsResting(int x, int y);
 
     bool IsDraggingRegion() const { return DragState == DraggingRegion || DragState == DraggingRegionClosely; }
     void SetCursorBelow(int x, int y);
@@ -88,7 +93,7 @@ private:
     void MoveSelection(TShiftState shift, int x);
     void ChangeSelection(double a, double b);
     void ToggleRegionSelection();
-    void BeginRegionDrag(TShiftState shift, int x, int y);
+    void BeginRegionDrag(int x, int y);
     void ZoomInAround(double time);
     void DragRegion(TShiftState shift, int x);
     void BeginTempoTuning(int x, int y);
@@ -120,6 +125,10 @@ private:
     double LevelAt(int y) const;  // within the curve's range
 
     TMEnvEditor& Editor;
+
+    String StepName;  // of the gesture's step until it is stored
+    int StepFlags = 0;
+    TPoint RestPoint = NoPoint;  // where the pointer has been since a point or region was taken
 
     // Where the gesture began; times and levels below it then. Levels are negative, as the scroll bar has them.
     TPoint AnchorPoint;

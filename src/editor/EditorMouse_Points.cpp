@@ -42,7 +42,7 @@ void TEditorMouse::PressBesidePoints(TMouseButton button, TShiftState shift, int
     if (HotKind == LFOPhase && button == mbRight && shift.Has(ssAlt)) return ResetPhase();
     if (button == mbLeft && shift.Has(ssShift) && Editor.View->AxisZoomFlags()) return BeginPan(shift, x, y);
     if (HotKind == LFOPhase && button == mbLeft && !shift.Has(ssDouble)) {
-        Editor.Undo->SaveEnvUndo(L"change LFO phase");
+        BeginStep(L"change LFO phase", ufCurve);
         DragRefTime = Editor.View->PixelToTime(x);
         PointDragging = true;
         HidePoints();
@@ -264,18 +264,18 @@ void TEditorMouse::OpenPointMenu() {
 void TEditorMouse::BeginPointDrag(TShiftState shift, int x, int y) {
     if (!HasHotPoint()) return;
     if (HotKind == HotIsTension) {
-        Editor.Undo->SaveEnvUndo(L"move tension");
+        BeginStep(L"move tension", ufCurve);
         if (!BeginEndlessDrag(Editor.EnvVisual, Editor.EnvVisual->ClientToScreen({x, y}), shift)) return;
         EndlessDragGain = std::min(EndlessDragGain, 2);
         TensionSideways = 0;
         Editor.CurrentTension = HeldPoint().Tension;
         PointDragging = true;
     } else {
-        Editor.Undo->SaveEnvUndo(L"move point");
+        BeginStep(L"move point", ufCurve);
         PointDragging = true;
         DragRefTime = Editor.View->PixelToTime(HotPixel.X);
         PlacePointer(HotPixel);
-        DragPoint(shift, HotPixel.X, HotPixel.Y);
+        RestPoint = HotPixel;
         Editor.Repaint();
     }
     Editor.View->SetDraftSpectrum(true);
@@ -283,6 +283,7 @@ void TEditorMouse::BeginPointDrag(TShiftState shift, int x, int y) {
 
 // Shift keeps the value and Ctrl the time; both together move freely.
 void TEditorMouse::DragPoint(TShiftState shift, int x, int y) {
+    if (IsResting(x, y)) return;
     UpdateAutoScroll(x, y);
     const bool isShift = shift.Has(ssShift), isCtrl = shift.Has(ssCtrl), isFree = isShift && isCtrl;
     const bool snaps = !isFree && Editor.View->IsSnapActive(shift);
@@ -297,6 +298,7 @@ void TEditorMouse::DragPoint(TShiftState shift, int x, int y) {
         if (snaps) value = Editor.View->SnapToAxisStep(axLevel, value);
     }
     if (moved == 0 && float(value) == HeldPoint().Value) return;
+    StoreStep();
     const TEditorEdit edit(Editor, MEUpdate_Points, false);
     const double oldDelta = HeldPoint().Delta;
     Editor.Envelope->SetPoint(HotPoint, oldDelta + moved, float(value), Editor.Slide);
@@ -313,6 +315,7 @@ void TEditorMouse::DragTension(TShiftState shift) {
     Editor.CurrentShape = HeldPoint().Shape;
     const float tension = std::clamp(Editor.CurrentTension, -1.0f, 1.0f);
     if (tension == HeldPoint().Tension) return;
+    StoreStep();
     const TEditorEdit edit(Editor, MEUpdate_Tensions, false);
     HeldPoint().Tension = tension;
     Editor.Envelope->Prepare();
@@ -341,6 +344,7 @@ void TEditorMouse::DragPhase(TShiftState shift, int x) {
     double change = (Editor.View->PixelToTime(x) - DragRefTime) * Editor.View->PixelsPerTime * perPixel;
     if (Editor.View->IsSnapActive(shift)) change = std::nearbyint(change * 8) / 8;
     if (change == 0) return;
+    StoreStep();
     const TEditorEdit edit(Editor, MEUpdate_Points);
     lfo->SetStartPhase(lfo->GetStartPhase() - change);
     lfo->Prepare();

@@ -33,7 +33,7 @@ void TEditorMouse::SampleMouseDown(TMouseButton button, TShiftState shift, int x
         return;  // the editor may be gone
     }
     if (!isLeft) return;
-    if (isOnRegion) return isMarked ? ToggleRegionSelection() : BeginRegionDrag(shift, x, y);
+    if (isOnRegion) return isMarked ? ToggleRegionSelection() : BeginRegionDrag(x, y);
     if (!shift.Has(ssShift)) return BeginSelecting(shift, x, y);
     if (IsKeyDown(VK_RSHIFT)) return BeginTempoTuning(x, y);
     if (isMarked && Editor.HasSelection()) return BeginMovingSelection(x, y);
@@ -54,7 +54,8 @@ void TEditorMouse::SampleMouseMove(TShiftState shift, int x, int y) {
             return MoveSelection(shift, x);
         case DraggingRegion:
         case DraggingRegionClosely:
-            return DragRegion(shift, x);
+            if (!IsResting(x, y)) DragRegion(shift, x);
+            return;
         case TuningTempo:
             return TuneTempo(x);
     }
@@ -102,6 +103,7 @@ void TEditorMouse::ShowRegionStatus() {
 // ---- The selection
 
 void TEditorMouse::ChangeSelection(double a, double b) {
+    StoreStep();
     {
         const TEditorEdit edit(Editor, MEUpdate_Selection);
         Editor.SetSelection(a, b);
@@ -110,7 +112,7 @@ void TEditorMouse::ChangeSelection(double a, double b) {
 }
 
 void TEditorMouse::BeginSelecting(TShiftState shift, int x, int y) {
-    Editor.Undo->SaveUndo(L"select", ufView);
+    BeginStep(L"select", ufView);
     const double time = Editor.View->PixelToTime(x);
     const bool startsAnew = shift.Has(ssCtrl) || shift.Has(ssDouble) || !Editor.HasSelection();
     if (shift.Has(ssDouble) && shift.Has(ssTouch) && Editor.HasSelection()) return ChangeSelection(-1, -1);
@@ -131,7 +133,7 @@ void TEditorMouse::Select(TShiftState shift, int x) {
 }
 
 void TEditorMouse::BeginMovingSelection(int x, int y) {
-    Editor.Undo->SaveUndo(L"shift selection", ufView);
+    BeginStep(L"shift selection", ufView);
     DragState = MovingSelection;
     AnchorTime = Editor.SelStart;
     AnchorPoint = {x, y};
@@ -154,7 +156,7 @@ void TEditorMouse::ToggleRegionSelection() {
     const double end = Editor.View->SamplesToTime(Editor.Sample->GetRegionEnd(HotRegion) + 1.0);
     const bool isSelected = Editor.SelStart == start && Editor.SelEnd == end;
     const String name = TextToString(Editor.Sample->GetRegionName(HotRegion));
-    Editor.Undo->SaveUndo((isSelected ? L"deselect " : L"select ") + name, ufView);
+    BeginStep((isSelected ? L"deselect " : L"select ") + name, ufView);
     if (isSelected)
         ChangeSelection(-1, -1);
     else
@@ -164,8 +166,8 @@ void TEditorMouse::ToggleRegionSelection() {
 
 // ---- Regions
 
-void TEditorMouse::BeginRegionDrag(TShiftState shift, int x, int y) {
-    Editor.Undo->SaveUndo(L"move " + TextToString(Editor.Sample->GetRegionName(HotRegion)), ufProperties);
+void TEditorMouse::BeginRegionDrag(int x, int y) {
+    BeginStep(L"move " + TextToString(Editor.Sample->GetRegionName(HotRegion)), ufProperties);
     const TWAVRegion& region = *Editor.Sample->GetRegion(HotRegion);
     HotRegionEnd = HotRegionEnd && !region.IsMarker();
     const double edge = Editor.View->SamplesToTime(HotRegionEnd ? region.SampleEnd + 1.0 : region.SampleStart);
@@ -173,7 +175,7 @@ void TEditorMouse::BeginRegionDrag(TShiftState shift, int x, int y) {
     if (isClose) ZoomInAround(edge);
     DragState = isClose ? DraggingRegionClosely : DraggingRegion;
     AnchorTime = Editor.View->PixelToTime(x) - edge;
-    SampleMouseMove(shift, x, y);
+    RestPoint = {x, y};
     Editor.View->SetDraftSpectrum(true);
 }
 
@@ -207,6 +209,7 @@ void TEditorMouse::DragRegion(TShiftState shift, int x) {
         for (int i = LoopIndex; i < sample.RegionCount(); i++) look(i);
     }
 
+    StoreStep();
     const TEditorEdit edit(Editor, SelectionAndRegions);
     const TRegionDrag drag = {.Region = HotRegion,
                               .IsEnd = HotRegionEnd,

@@ -91,9 +91,9 @@ void TEditorView::ZoomCommand(TObject* sender) {
         case ZoomIn:
         case ZoomOut: {
             POINT mouse;
-            const bool isAtMouse = RanByShortCut && GetCursorPos(&mouse);
-            return Editor.TimeScroller->ZoomAround(std::exp2(command == ZoomIn ? -0.225 : 0.225),
-                                                   isAtMouse ? TimeBelowMouse({mouse.x, mouse.y}) : 0.5);
+            double place = RanByShortCut && GetCursorPos(&mouse) ? TimeBelowMouse({mouse.x, mouse.y}) : 0.5;
+            if (!(place >= 0 && place <= 1)) place = 0.5;  // what lies there isn't shown
+            return Editor.TimeScroller->ZoomAround(std::exp2(command == ZoomIn ? -0.225 : 0.225), place);
         }
         case ShowAll:
             return Editor.TimeScroller->SetSelRange(Editor.TimeScroller->Min(), Editor.TimeScroller->Max());

@@ -9,6 +9,7 @@
 
 constexpr int64_t LargeSample = 16 * 1024 * 1024;  // bytes, for users who don't want undo files of any size
 constexpr int DefaultDepth = 20;
+constexpr size_t MostSelections = 5;  // beside the other steps
 
 TUndoHistory::TUndoHistory(TMEnvEditor& editor) : TempFolder(GetTempFolder() + L"Corvane\\"), Editor(editor) {
     SetUndoDepth(DefaultDepth);
@@ -44,21 +45,20 @@ static bool IsOnlyView(const std::unique_ptr<TUndoItem>& step) {
     return step->Flags == ufView;
 }
 
-// Selecting is cheap to repeat: it neither pushes out another step nor drops what could be done again.
+// Selecting is cheap to repeat: it doesn't drop what could be done again.
 void TUndoHistory::StoreView(const String& name) {
-    if (std::any_of(Steps.end() - FUndoPos, Steps.end(), std::not_fn(IsOnlyView))) return;
-    if (FUndoPos == 0 && !Steps.empty() && IsOnlyView(Steps.back())) return;
-    if (Steps.size() == Depth && FUndoPos == 0) {
-        const auto oldest = std::ranges::find_if(Steps, IsOnlyView);
-        if (oldest == Steps.end()) return;
-        Steps.erase(oldest);
-    }
+    if (Depth == 0 || std::any_of(Steps.end() - FUndoPos, Steps.end(), std::not_fn(IsOnlyView))) return;
+    const TUndoItem* const newest = UndoItemAt(FUndoPos);
+    if (newest && newest->Flags == ufView && newest->HoldsSelection()) return;
     Store(name, ufView, false);
 }
 
 void TUndoHistory::KeepBounds() {
     Undone.clear();
-    if (Steps.size() > Depth) Steps.erase(Steps.begin(), Steps.end() - ptrdiff_t(Depth));
+    const auto count = [this](auto kind) { return size_t(std::ranges::count_if(Steps, kind)); };
+    while (count(std::not_fn(IsOnlyView)) > Depth) Steps.erase(Steps.begin());
+    // The first step can't be undone: none that can may take its place for a selection.
+    if (count(IsOnlyView) > MostSelections) Steps.erase(std::find_if(Steps.begin() + 1, Steps.end(), IsOnlyView));
     int64_t size = 0;
     for (const auto& step : Steps) size += step->AudioSize();
     while (size > MostBytes && Steps.size() > 2) {  // the first one can't be undone

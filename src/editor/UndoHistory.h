@@ -2,8 +2,9 @@
 // The undo history of an editor: the latest steps, each stored before a change.
 //
 // Undo at the newest state goes back one step, and again: forth. RestoreUndo goes anywhere. A new step drops those that
-// have been undone, but selecting never costs a change of anything else. Commands that change the sample run in Edit,
-// which puts back what a failure left half done, and keeps of the audio only what the change replaced.
+// have been undone, but selecting never costs a change of anything else: the last few selections are kept beside the
+// others. Commands that change the sample run in Edit, which puts back what a failure left half done, and keeps of the
+// audio only what the change replaced.
 #include <functional>
 #include <vector>
 
@@ -18,9 +19,7 @@ public:
     // With ufAudio all of it is stored; Edit is quicker.
     void SaveUndo(const String& name, int flags);
     void SaveUndoAudio(const String& name, int flags = 0) { SaveUndo(name, flags | ufAudio | ufView); }
-    void SaveEnvUndo(const String& name, int flags = 0) {
-        SaveUndo(name, flags | ufEnvelope | ufView | ufKeepLanes | ufKeepScratchLane);
-    }
+    void SaveEnvUndo(const String& name, int flags = 0) { SaveUndo(name, flags | ufCurve); }
     // Stores a step, then runs the change in an edit and below the wait cursor. When it raises, everything is as it was
     // before, and the exception goes on to whoever tells the user.
     using TChange = std::function<void()>;

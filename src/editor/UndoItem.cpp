@@ -49,6 +49,10 @@ TUndoItem::TUndoItem(TMEnvEditor& editor, const String& name, int flags, const S
     if (!Before) Held.Audio = std::make_unique<TUndoAudio>(sample, AudioFile(false));
 }
 
+bool TUndoItem::HoldsSelection() const {
+    return Held.SelStart == Editor.SelStart && Held.SelEnd == Editor.SelEnd;
+}
+
 void TUndoItem::Close() {
     if (Before && Editor.Sample)
         Held.Audio = TUndoAudio::Difference(std::move(Before), *Editor.Sample, AudioFile(false));

@@ -16,17 +16,18 @@ class TMEnvEditor;
 
 // What a step holds, and how SaveUndo behaves.
 enum TUndoFlags {
-    ufEnvelope = 0x0001,                           // the edited envelope; over a sample this becomes ufLanes
-    ufAudio = 0x0002,                              // the sample as a whole, and ufLanes
-    ufProperties = 0x0004,                         // of the sample: texts, regions, loop, tempo, tuning
-    ufView = 0x0008,                               // selection and zoom. Consecutive steps of these alone are one
-    ufLanes = 0x0010,                              // the curves drawn over a sample
-    ufTimeBase = ufProperties | ufView | ufLanes,  // what depends on tempo and rate
+    ufEnvelope = 0x0001,    // the edited envelope; over a sample this becomes ufLanes
+    ufAudio = 0x0002,       // the sample as a whole, and ufLanes
+    ufProperties = 0x0004,  // of the sample: texts, regions, loop, tempo, tuning
+    ufView = 0x0008,        // selection and zoom. Steps of these alone are only kept for another selection
+    ufLanes = 0x0010,       // the curves drawn over a sample
     ufKeepPlaying = 0x1000,
     ufKeepLanes = 0x2000,        // with ufAudio: drawn lanes aren't mixed into the sample first
     ufKeepScratchLane = 0x4000,  // with ufAudio
     ufReset = 0x8000,            // the history began here: nothing to undo
 };
+constexpr int ufCurve = ufEnvelope | ufView | ufKeepLanes | ufKeepScratchLane;  // for edits of a curve
+constexpr int ufTimeBase = ufProperties | ufView | ufLanes;                     // for changes of tempo
 
 class TUndoItem {
 public:
@@ -40,6 +41,7 @@ public:
     void TakeBack();                          // the same, but the present state is lost
     void RenderTo(TWAVSample& target) const;  // makes it the sample that this step holds
 
+    bool HoldsSelection() const;  // the present one
     int64_t AudioSize() const { return Held.Audio ? Held.Audio->Size() : 0; }
     bool MetFullDisk() const { return Held.Audio && Held.Audio->MetFullDisk(); }
 

@@ -292,13 +292,19 @@ TEST_F(EditorCommands, SelectingNeverCostsAChange) {
         }
     };
     select();
-    EXPECT_EQ(undo.UndoCount(), 3) << "one step, whatever was selected";
+    EXPECT_EQ(undo.UndoCount(), 7) << "the last few";
+    for (int back = 1; back <= 5; back++) {
+        int first, last;
+        undo.RestoreUndo(back);
+        Editor.GetSelectionFrames(first, last);
+        EXPECT_EQ(first, 24 - back);
+    }
     undo.RestoreUndo(100);
     EXPECT_TRUE(TSnapshot(Editor) == original);
     select();
     undo.RestoreUndo(0);
     EXPECT_TRUE(TSnapshot(Editor) == reversed) << "what was undone can still be done again";
-    for (int i = 0; i < 18; i++) undo.SaveUndo(L"x", ufProperties);
+    for (int i = 0; i < 19; i++) undo.SaveUndo(L"x", ufProperties);
     select();
     EXPECT_EQ(undo.UndoItemAt(undo.UndoCount() - 1)->Name, L"reverse");
 }

@@ -47,9 +47,12 @@ TEST_F(EditorMenus, EachKeyBelongsToOneItem) {
 
 TEST_F(EditorMenus, KeysChangeTheView) {
     const double whole = Editor.TimeScroller->SelLength();
+    const TPoint edge = Editor.EnvVisual->ClientToScreen({Editor.EnvVisual->Width(), 50});
+    MoveMouse(edge.X + 90, edge.Y);  // beside the view: its middle stays
     for (int i = 0; i < 3; i++) TypeKey(VK_PRIOR);
     Settle();
     EXPECT_NEAR(Editor.TimeScroller->SelLength(), whole * std::exp2(-0.675), 1e-9);
+    EXPECT_NEAR(Editor.TimeScroller->Position() + Editor.TimeScroller->SelLength() / 2, whole / 2, 1e-9);
     TypeKey(VK_HOME);
     Settle();
     EXPECT_DOUBLE_EQ(Editor.TimeScroller->SelLength(), whole);

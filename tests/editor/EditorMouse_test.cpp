@@ -136,6 +136,18 @@ TEST_F(EditorMouse, RegionsMoveToWhereTheySnap) {
     }
 }
 
+TEST_F(EditorMouse, AClickOnARegionLeavesItWhereItIs) {
+    Sample->GetRegion(1)->SampleStart += 1234;  // off the grid
+    Editor.SetSnapDown(true);
+    Editor.Repaint();
+    Pump();
+    Click(HandleOf(1));
+    EXPECT_EQ(Sample->GetRegion(1)->SampleStart, 97234);
+    EXPECT_EQ(RegionEvents, 0);
+    Click(At(17));  // nothing selected, nothing changed
+    EXPECT_EQ(Editor.Undo->UndoCount(), 1);
+}
+
 TEST_F(EditorMouse, DragsEndsMarkersAndTheLoop) {
     Sample->SetLoop(240000, 287999);
     Sample->AddRegion("M", 432000, MarkerEnd);
@@ -363,6 +375,32 @@ TEST_F(EditorMouse_Points, EachGestureIsOneStepBack) {
     EXPECT_NEAR(Map.PointTime(1), 0.25, Pixel());
     Editor.Undo->RestoreUndo(2);
     EXPECT_EQ(Map.Count(), 2);
+}
+
+// Values between the pixels and the lines of the grid.
+TEST_F(EditorMouse_Points, AClickChangesNothing) {
+    Map.InsertPoint(0.3456789, 0.7654321f, 0.123f);
+    Editor.SetSnapDown(true);
+    Editor.Repaint();
+    Pump(100);
+    const TMEnvPoints before = Map.Points;
+    const int steps = Editor.Undo->UndoCount();
+    Click(Point(1));
+    Click(Handle(1));
+    for (size_t i = 0; i < before.size(); i++) {
+        EXPECT_EQ(Map.Points[i].Delta, before[i].Delta);
+        EXPECT_EQ(Map.Points[i].Value, before[i].Value);
+        EXPECT_EQ(Map.Points[i].Tension, before[i].Tension);
+    }
+    EXPECT_EQ(Editor.Undo->UndoCount(), steps);
+
+    const auto lfo = CreateEnvelope<TMLFO>();
+    lfo->Speed = 30000;
+    lfo->Prepare();
+    Show(*lfo);
+    Click(Screen(200, 20));
+    EXPECT_EQ(Editor.Undo->UndoCount(), 1);
+    Editor.SetEnvelope(&Map);
 }
 
 TEST_F(EditorMouse_Points, ThePhaseOfAnLFOFollowsTheMouse) {
