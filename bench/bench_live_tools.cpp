@@ -15,18 +15,17 @@ void MeasureLoop(TWAVSample& sample, double seconds) {
     TLoopTuner tuner(sample, start, end);
     std::printf("Loop of %g s: opening %.1f ms\n", seconds, (Now() - opened) * 1000);
     for (const int order : {1, 5, 25}) {
-        double tuning = 0, showing = 0;
-        constexpr int changes = 10;
-        for (int i = 0; i < changes; i++) {
+        double tuning = 1e9, showing = 1e9;  // the best of several changes
+        for (int i = 0; i < 10; i++) {
             const double begin = Now();
             tuner.Tune({.Crossfade = 0.25 + i * 0.01, .BlurOrder = order});
             const double tuned = Now();
             tuner.Show();
-            tuning += tuned - begin;
-            showing += Now() - tuned;
+            tuning = std::min(tuning, tuned - begin);
+            showing = std::min(showing, Now() - tuned);
         }
         std::printf("  %2d copies: %7.2f ms a change, %6.2f ms of them in the lock\n", order,
-                    (tuning + showing) * 1000 / changes, showing * 1000 / changes);
+                    (tuning + showing) * 1000, showing * 1000);
     }
     tuner.Restore();
 }

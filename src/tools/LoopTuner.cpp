@@ -62,16 +62,28 @@ void Blur(std::span<float> loop, int channels, double period, const TLoopTuning&
     for (int k = 0; k < order; ++k) sum += weights[size_t(k)] = curve.Value(1 - float(k) / float(order));
 
     const double shift = SnapToPeriods(double(count / channels) / order, period, tuning.Periods);
-    result.assign(loop.size(), 0);
-    for (int k = 0; k < order; ++k) {
-        const int at = Round(k * shift) * channels;
-        const float gain = float(weights[size_t(k)] / sum);
-        AddScaled(loop.data(), result.data() + at, count - at, gain);
-        AddScaled(loop.data() + count - at, result.data(), at, gain);
-    }
+    result.resize(loop.size());
     float oldPeak = 0, peak = 0;
     PeakAbs(loop.data(), count, oldPeak);
-    PeakAbs(result.data(), count, peak);
+    // Pieces that lie one shift apart are made of the same ones, which are still in the processor's cache.
+    constexpr int piece = 2048;
+    const int step = std::max(Round(shift), 1) * channels;
+    for (int column = 0; column < step; column += piece)
+        for (int at = column; at < count; at += step) {
+            const int values = std::min({piece, step - column, count - at});
+            float* const sums = result.data() + at;
+            std::fill_n(sums, values, 0.0f);
+            for (int k = 0; k < order; ++k) {
+                const int from = (at - Round(k * shift) * channels + count) % count,
+                          run = std::min(values, count - from);
+                const float gain = float(weights[size_t(k)] / sum);
+                AddScaled(loop.data() + from, sums, run, gain);
+                AddScaled(loop.data(), sums + run, values - run, gain);
+            }
+            float highest = 0;
+            PeakAbs(sums, values, highest);
+            peak = std::max(peak, highest);
+        }
     const float gain = float((peak > 0 ? oldPeak / peak : oldPeak) * tuning.BlurGain);
     CopyScaled(result.data(), loop.data(), count, gain);
 }
@@ -89,6 +101,8 @@ void TuneLoop(std::span<const float> loop, int channels, double rootPeriod, cons
     const bool blurs = tuning.BlurOrder > 1;
     result.Start = start;
     result.First = (blurs ? start : oldLength) - std::max(fade - 1, 0);
+    result.Frames.reserve(loop.size());  // once: fresh memory takes longer than the work
+    result.Work.reserve(blurs ? loop.size() : 0);
     result.Frames.assign(loop.begin() + ptrdiff_t(values(result.First)), loop.end());
     const std::span<float> frames = result.Frames;
     if (fade > 1) FadeEndIntoStart(frames, loop.first(values(start)), channels, fade, tuning.Tension);
