@@ -14,7 +14,7 @@
 #include "graphics/SoftLines.h"
 #include "ui/forms/SaveToReg.h"
 
-constexpr int FormWidth = 584, PanelHeight = 302, RepairHeight = 61, Full = 1000;
+constexpr int FormWidth = 584, PanelHeight = 302, RepairHeight = 61, SliderWidth = 200, Full = 1000;
 constexpr double CurveRange = 48, LowestLevel = 120;  // in dB
 constexpr TPixel ProfileColor{0xFF40E840};
 enum { ThresholdTag, AmountTag, ClipTag, ClickTag };
@@ -47,7 +47,7 @@ void TMEDenoiseToolForm::Build() {
                             int value, int tag, const wchar_t* hint) {
         TQuickLabel* const text = MakeToolLabel(this, panel, L"", {left, top + 4, 66, 18}, label);
         TVectorSlider* const result =
-            MakeToolSlider(this, panel, name, {left + 66, top, 200, 26}, {0, Full, value}, hint);
+            MakeToolSlider(this, panel, name, {left + 66, top, SliderWidth, 26}, {0, Full, value}, hint);
         result->Tag = tag;
         result->OnChange = Bind<&TMEDenoiseToolForm::SliderChange>(this);
         if (panel == OptionsBox)
@@ -57,7 +57,7 @@ void TMEDenoiseToolForm::Build() {
     };
     constexpr int row = PanelHeight - 64, secondRow = PanelHeight - 34, column = 304;
     UseDenBox = box(OptionsBox, L"UseDenBox", true, L"|Enable denoiser");
-    MakeScaleWheel(10, row, 0);
+    MakeScaleWheel(10, row, SliderWidth, 0);
     NoiseOnlyBox =
         MakeToolCheckBox(this, OptionsBox, L"NoiseOnlyBox", {column, row + 4, 140, 18}, L"Output noise only", false);
     NoiseOnlyBox->SetHint(L"|Output noise only");
@@ -196,6 +196,7 @@ static void Acquire(TMEnvEditor& editor, TARPlugin& plugin) {
         editor.Undo->EditAudio(L"acquire noise profile", 0, MEUpdate_All, learn);
     }
     noiseProfile = std::move(learned);
+    editor.SetStatusText(L"Noise profile acquired");
 }
 
 void TMEDenoiseToolForm::FootPrintBtnClick(TObject*) {

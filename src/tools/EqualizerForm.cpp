@@ -34,7 +34,7 @@ void TMEEQToolForm::Build() {
     EnvEditor->OnResize = Bind<&TMEEQToolForm::EnvEditorResized>(this);
 
     constexpr int row = PanelHeight - 34;
-    MakeScaleWheel(10, row, FullMix);
+    MakeScaleWheel(10, row, 112, FullMix);
     SmoothBox = MakeToolCheckBox(this, OptionsBox, L"SmoothBox", {204, row + 4, 66, 18}, L"Smooth", true);
     SmoothBox->SetHint(L"|Smooth up final envelope to reduce ringing");
     PhasesBox = MakeToolCheckBox(this, OptionsBox, L"PhasesBox", {272, row + 4, 64, 18}, L"Phases", false);

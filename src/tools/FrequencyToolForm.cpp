@@ -39,11 +39,11 @@ void TMEFrequencyToolForm::MakeCurveEditor(const TBounds& bounds) {
     EnvEditor->Look->SetStyle(MES_Alone);
 }
 
-void TMEFrequencyToolForm::MakeScaleWheel(int left, int top, int defaultValue) {
+void TMEFrequencyToolForm::MakeScaleWheel(int left, int top, int width, int defaultValue) {
     MakeToolLabel(this, OptionsBox, L"ScaleLabel", {left, top + 4, 66, 18}, L"Freq scale")
         ->SetAnchors({akLeft, akBottom});
-    ScaleWheel = MakeToolSlider(this, OptionsBox, L"ScaleWheel", {left + 66, top, 112, 26}, {0, FullBend, defaultValue},
-                                L"|Frequency curve");
+    ScaleWheel = MakeToolSlider(this, OptionsBox, L"ScaleWheel", {left + 66, top, width, 26},
+                                {0, FullBend, defaultValue}, L"|Frequency curve");
     ScaleWheel->SetAnchors({akLeft, akBottom});
     ScaleWheel->OnChange = Bind<&TMEFrequencyToolForm::ScaleWheelChange>(this);
     ScaleWheel->OnMouseDown = Bind<&TMEFrequencyToolForm::ScaleWheelMouseDown>(this);

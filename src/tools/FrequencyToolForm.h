@@ -32,7 +32,7 @@ protected:
     virtual int HeightBelow() const { return 0; }         // of what stands between OptionsBox and the buttons
 
     void MakeCurveEditor(const TBounds& bounds);  // in OptionsBox
-    void MakeScaleWheel(int left, int top, int defaultValue);
+    void MakeScaleWheel(int left, int top, int width, int defaultValue);
     const TMEQMap& Curve() const { return *Map; }
     TMEQMap& Curve() { return *Map; }
     bool HasCurve() const { return Map != nullptr; }
