@@ -1,8 +1,11 @@
 // Register.exe: tells Halvorin where its companion libraries are, in the folder "Shared" beside this program.
 //
 // The maker's products have one such folder between them. When another one is registered already and holds libraries of
-// other products, it stays registered and gets what it lacks of ours.
+// other products, it stays registered and gets what it lacks of ours. A user's own setting must not hide the machine's
+// folder from those products.
 #include <windows.h>
+// after it
+#include <imagehlp.h>
 
 #include <algorithm>
 #include <filesystem>
@@ -36,21 +39,59 @@ static fs::path ProgramFolder() {
     return fs::path(file).parent_path();
 }
 
+// ---- The user's own setting
+constexpr const wchar_t *SettingsKey = L"Software\\Corvane\\Shared\\Paths", *FolderValue = L"Shared DLLs";
+
 static void RegisterFolder(const fs::path& folder) {
     const String value = folder.native();
-    const LSTATUS status = RegSetKeyValueW(HKEY_CURRENT_USER, L"Software\\Corvane\\Shared\\Paths", L"Shared DLLs",
-                                           REG_SZ, value.c_str(), DWORD((value.size() + 1) * sizeof(wchar_t)));
+    const LSTATUS status = RegSetKeyValueW(HKEY_CURRENT_USER, SettingsKey, FolderValue, REG_SZ, value.c_str(),
+                                           DWORD((value.size() + 1) * sizeof(wchar_t)));
     if (status != ERROR_SUCCESS) throw EOSError(DWORD(status));
 }
 
+static void UseMachinesFolder() {
+    const LSTATUS status = RegDeleteKeyValueW(HKEY_CURRENT_USER, SettingsKey, FolderValue);
+    if (status != ERROR_SUCCESS && status != ERROR_FILE_NOT_FOUND) throw EOSError(DWORD(status));
+}
+
+// ---- Files
 static bool IsLibrary(const fs::path& file) {
     return SameText(file.extension().native(), L".dll");
 }
 
-static bool HasOthersLibraries(const fs::path& folder, const fs::path& own) {
-    return std::ranges::any_of(fs::directory_iterator(folder), [&](const fs::directory_entry& file) {
-        return IsLibrary(file.path()) && !fs::exists(own / file.path().filename());
+static bool IsDamaged(const fs::path& file) {
+    if (!IsLibrary(file) && !SameText(file.extension().native(), L".exe")) return fs::file_size(file) == 0;
+    DWORD written = 0, computed = 0;
+    return MapFileAndCheckSumW(file.c_str(), &written, &computed) != CHECKSUM_SUCCESS ||
+           (written && written != computed);  // not everybody's linker writes one
+}
+
+// Without one of them the plug-in would lack its text, its sounds or a tool, and nobody would know why.
+static void CheckFiles(const fs::path& own) {
+    const String names = SHARED_FILES;
+    for (size_t start = 0, end; start < names.size(); start = end + 1) {
+        end = std::min(names.find(L'|', start), names.size());
+        const fs::path file = own / fs::path(names.substr(start, end - start)).make_preferred();
+        const bool isThere = fs::exists(file);
+        if (isThere && !IsDamaged(file)) continue;
+        throw Exception(L"The file \"" + file.native() + (isThere ? L"\" is damaged." : L"\" is missing.") +
+                        L" Please extract or copy the whole folder again.");
+    }
+}
+
+// Those that are in neither of two other folders.
+static bool HasOthersLibraries(const fs::path& folder, const fs::path& own, const fs::path& other = {}) {
+    std::error_code missing;
+    return std::ranges::any_of(fs::directory_iterator(folder, missing), [&](const fs::directory_entry& file) {
+        const fs::path name = file.path().filename();
+        return IsLibrary(name) && !fs::exists(own / name) && (other.empty() || !fs::exists(other / name));
     });
+}
+
+// Older signal libraries have another prefix, which the plug-in accepts.
+static std::string NewName(std::string_view name) {
+    constexpr std::string_view oldPrefix = "legacy90";
+    return std::string(name.starts_with(oldPrefix) ? name.substr(oldPrefix.size()) : name);
 }
 
 static std::set<std::string> ExportsOf(const fs::path& file) {
@@ -65,7 +106,7 @@ static std::set<std::string> ExportsOf(const fs::path& file) {
         const auto* exports = reinterpret_cast<const IMAGE_EXPORT_DIRECTORY*>(base + directory.VirtualAddress);
         const auto* entries = reinterpret_cast<const DWORD*>(base + exports->AddressOfNames);
         for (DWORD i = 0; i < exports->NumberOfNames; ++i)
-            names.insert(reinterpret_cast<const char*>(base + entries[i]));
+            names.insert(NewName(reinterpret_cast<const char*>(base + entries[i])));
     }
     FreeLibrary(module);
     return names;
@@ -73,7 +114,7 @@ static std::set<std::string> ExportsOf(const fs::path& file) {
 
 // What is there stays, unless it is an older version of our library: one that offers less.
 static bool IsNeeded(const fs::path& ours, const fs::path& theirs) {
-    if (!fs::exists(theirs)) return true;
+    if (!fs::exists(theirs) || IsDamaged(theirs)) return true;
     if (!IsLibrary(ours)) return false;
     const std::set<std::string> offered = ExportsOf(ours), there = ExportsOf(theirs);
     if (std::ranges::includes(there, offered)) return false;
@@ -98,18 +139,21 @@ static void Complete(const fs::path& folder, const fs::path& own) {
 
 static void Register(bool force) {
     const fs::path own = ProgramFolder() / L"Shared";
-    if (!fs::exists(own / L"Kelvara_x64.dll"))
+    if (!fs::exists(own))
         throw Exception(
             L"The folder \"Shared\" with Halvorin's libraries isn't beside this program. If you have opened it "
             L"inside a ZIP file, please extract the whole file first and start Register.exe there.");
-    const fs::path known = GetSharedDllFolder();
-    std::error_code missing;
-    if (force || known.empty() || !fs::is_directory(known, missing) || !HasOthersLibraries(known, own)) {
+    CheckFiles(own);
+    const fs::path users = GetSharedDllFolder(), machines = GetMachineSharedDllFolder();
+    const bool isMachines = HasOthersLibraries(machines, own) && !HasOthersLibraries(users, own, machines);
+    const fs::path& known = isMachines ? machines : users;
+    if (force || !HasOthersLibraries(known, own)) {
         RegisterFolder(own);
         return Print(L"Halvorin's libraries are registered in \"" + own.native() + L"\".\r\n");
     }
     try {
         Complete(known, own);
+        if (isMachines) UseMachinesFolder();
     } catch (const fs::filesystem_error&) {
         throw Exception(
             L"Other products keep their libraries in \"" + known.native() +

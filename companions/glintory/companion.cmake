@@ -11,6 +11,8 @@ set(fonts ${truetype}/open-sans/OpenSans-Regular.ttf ${truetype}/open-sans/OpenS
     ${truetype}/dejavu/DejaVuSansMono.ttf)
 file(COPY ${fonts} DESTINATION ${CMAKE_BINARY_DIR}/bin/Artwork/Fonts)
 install(FILES ${fonts} DESTINATION Shared/Artwork/Fonts)
+list(TRANSFORM fonts REPLACE ".*/" Artwork/Fonts/)
+shared_file(${fonts})
 install(FILES /usr/share/doc/fonts-open-sans/copyright DESTINATION Shared/Licences RENAME "Open Sans.txt")
 install(FILES /usr/share/common-licenses/Apache-2.0 DESTINATION Shared/Licences RENAME "Apache License 2.0.txt")
 install(FILES /usr/share/doc/fonts-dejavu-core/copyright DESTINATION Shared/Licences RENAME "DejaVu fonts.txt")

@@ -11,15 +11,16 @@
 static std::mutex lock;
 static String ProgramFolder, EngineFolder, SharedDllFolder;
 
+static String ReadPathSetting(HKEY root, const String& name, uint32_t view) {
+    TRegistry registry(root, KEY_READ | view);
+    return registry.OpenKey(L"Software\\Corvane\\Shared\\Paths", false) ? registry.ReadString(name).value_or(String())
+                                                                        : String();
+}
+
 // The user's own setting goes before the machine's.
 static String ReadPathSetting(const String& name, uint32_t machineView) {
-    for (HKEY root : {HKEY_CURRENT_USER, HKEY_LOCAL_MACHINE}) {
-        TRegistry registry(root, root == HKEY_LOCAL_MACHINE ? KEY_READ | machineView : KEY_READ);
-        if (!registry.OpenKey(L"Software\\Corvane\\Shared\\Paths", false)) continue;
-        const String value = registry.ReadString(name).value_or(String());
-        if (!value.empty()) return value;
-    }
-    return {};
+    const String value = ReadPathSetting(HKEY_CURRENT_USER, name, 0);
+    return value.empty() ? ReadPathSetting(HKEY_LOCAL_MACHINE, name, machineView) : value;
 }
 
 String GetEngineLibraryPath() {
@@ -31,8 +32,16 @@ String GetEngineFolder() {
     return ExtractFilePath(GetEngineLibraryPath());
 }
 
+constexpr uint32_t InstallerView = KEY_WOW64_32KEY;  // a 32-bit installer wrote the machine's setting
+
 String GetSharedDllFolder() {
-    String folder = ReadPathSetting(L"Shared DLLs", KEY_WOW64_32KEY);  // written by a 32-bit installer
+    String folder = ReadPathSetting(L"Shared DLLs", InstallerView);
+    AddTrailingBackslash(folder);
+    return folder;
+}
+
+String GetMachineSharedDllFolder() {
+    String folder = ReadPathSetting(HKEY_LOCAL_MACHINE, L"Shared DLLs", InstallerView);
     AddTrailingBackslash(folder);
     return folder;
 }

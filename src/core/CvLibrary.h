@@ -11,6 +11,7 @@ struct HINSTANCE__;  // Windows' own name behind HMODULE
 String GetEngineLibraryPath();
 String GetEngineFolder();
 String GetSharedDllFolder();
+String GetMachineSharedDllFolder();  // without the user's own setting, which goes before it
 
 // The full path of the library, or its bare name when it is in none of the folders. With x64 any folder in the name is
 // ignored and "Kelvara" stands for "Kelvara_x64.dll".

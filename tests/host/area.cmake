@@ -3,3 +3,10 @@ target_link_libraries(test_host PRIVATE plug_host plugin)
 add_dependencies(test_host Halvorin_x64 companions incomplete_kelvara make_impulse_run)
 set(needs_display ON)
 set(parts 3)
+
+# Register.exe, with a signal library that others may have installed.
+add_library(old_kelvara SHARED host/fake/OldKelvara.cpp)
+target_link_libraries(old_kelvara PRIVATE own_code)
+set_target_properties(old_kelvara PROPERTIES PREFIX "" RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+target_link_libraries(test_host PRIVATE shared_files)
+add_dependencies(test_host Register old_kelvara)
