@@ -21,7 +21,7 @@ enum {
     spDeclip = 6,     // switch
     spDeclick = 7,    // switch
     spNoiseOnly = 8,  // switch: put out what would be removed
-    spPreview = 9,    // switch: a short run to listen to
+    spPreview = 9,    // switch: the run is only listened to. Nothing is done differently for that
     spCount = 10,
 };
 
