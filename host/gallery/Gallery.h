@@ -3,7 +3,7 @@
 // beside this one:
 //
 //     static void BuildKnobs(TGalleryPanel& page) {
-//         Make<TVectorKnob>(&page, L"Volume", {20, 20, 48, 48})->SetValue(70);
+//         Make<TVectorWheel>(&page, L"Volume", {20, 20, 48, 48})->SetValue(70);
 //     }
 //     static const TGalleryPage knobs(L"Knobs", BuildKnobs);
 //

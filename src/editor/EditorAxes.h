@@ -2,7 +2,7 @@
 // The two axes of the editor's view: times and levels, their pixels, their grid and their texts.
 //
 // Times are counted in beats of the sample's tempo, or in half seconds when it has none; levels go from 0 to 1. Plain
-// arithmetic without a window: TMEnvEditor is one of these, and keeps the values up to date.
+// arithmetic without a window: TEditorView is one of these, and keeps the values up to date.
 #include <cstdint>
 
 #include "sample/WAV.h"

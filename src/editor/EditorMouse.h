@@ -3,8 +3,8 @@
 //
 // A press begins a gesture, moves carry it on, and the release ends it, as does losing the mouse to somebody else. Its
 // step of the history is stored before its first change: a press alone leaves everything as it is. Over a sample the
-// gestures are about the selection, regions and tempo (EditorMouse.cpp); where a curve is edited, about its points
-// (EditorMouse_Points.cpp). The arithmetic stands in RegionDrag.h and PointEditing.h.
+// gestures are about the selection, regions and tempo (EditorMouse_Sample.cpp); where a curve is edited, about its
+// points (EditorMouse_Points.cpp). The arithmetic stands in RegionDrag.h and PointEditing.h.
 #include "editor/PointEditing.h"
 #include "editor/RegionDrag.h"
 

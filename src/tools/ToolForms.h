@@ -5,7 +5,9 @@
 //   1. Amp.h, Amp.cpp: a plain function of (sample, range, settings), tried by tests without a window.
 //   2. AmpForm.h, AmpForm.cpp: the dialog. Build makes the controls (editor/ToolControls.h), Process reads them and
 //      calls the function, SaveToolSettings names what is remembered.
-//   3. Units.cpp: one row of the table. The menu command, its shortcut and its button come alive by that.
+//   3. editor/EditorTools.h: its name among the TToolId. editor/EditorMenus.h and EditorMenus_Items.cpp: its menu
+//      command and shortcut.
+//   4. Units.cpp: one row of the table, which brings the command to life.
 //
 // Tools for audio leave the editor's sample alone until the user accepts; Preview plays a copy. Live tools show their
 // result in the editor at every change, always from the state that the dialog found.

@@ -21,7 +21,7 @@ enum TQuickFlag : int {
     qfTransparent = 0x8,       // lets its parent shine through
     qfBufferRoot = 0x10,       // paints itself and everything in it into one buffer
     qfNoOwnPaint = 0x20,       // only its children are painted
-    qfOverlay = 0x40,          // paints once more after its children, see PaintPass
+    qfOverlay = 0x40,          // paints once more after its children, see IsOverlayPass
     qfEraseBackground = 0x80,  // the window erases its background, as plain windows do
     qfDesignHit = 0x100,       //
     qfSolid = 0x200,           // takes the mouse; without it the mouse goes to what lies below

@@ -8,6 +8,7 @@
 //     SynthEditorForm_Controls.cpp   which controls there are, and where
 //     SynthEditorForm_Look.cpp       the panel's background, the texts about the sample, what follows the width
 //     SynthEditorForm.cpp            what the buttons do
+//     SynthEditorForm_Menus.cpp      the tool buttons, and what the window adds to the editor's menus
 //     SynthEditorForm_Keys.cpp       typing, scrubbing, the host's commands for the editor
 #include <array>
 #include <atomic>

@@ -311,7 +311,7 @@ struct ClassDetails {
         enum Kind { Field, Variable, Constant, Method, Property } kind;
         const Type* type = &VoidType;
         const Type* owner = nullptr;  // the class that declares it
-        int64_t flags = 0;            // see MemberFlag
+        int64_t flags = 0;            // as in compiler/Syntax.h: Virtual, Private
         size_t index = 0;             // of a field, or of the global variable that all objects share
         Slot value{};                 // of a constant
         const Function* method = nullptr;
