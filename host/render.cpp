@@ -78,8 +78,9 @@ void Run(const TOptions& options, const String& folder) {
     LoadSound(input, options.Input);
 
     TPlugHost host(folder + L"Halvorin_x64.dll", folder);
+    const auto error = [&] { return Utf8ToString(host.LastError.substr(host.LastError.find('|') + 1)); };
     const auto check = [&] {
-        if (!host.LastError.empty()) throw Exception(Utf8ToString(host.LastError.substr(host.LastError.find('|') + 1)));
+        if (!host.LastError.empty()) throw Exception(error());
     };
     check();
     host.SetSampleRate(Round(input.SampleRate));
@@ -90,7 +91,7 @@ void Run(const TOptions& options, const String& folder) {
         check();
     }
     if (!options.Impulse.empty() && !host.LoadImpulse(options.Impulse))
-        throw Exception(L"Can't load the impulse " + ExtractFileName(options.Impulse));
+        throw Exception(L"Can't load the impulse " + ExtractFileName(options.Impulse) + L". " + error());
     for (int i = 0; i < 4; ++i)
         if (options.IsParamSet[i]) host.SetParam(i, options.Params[i]);
     if (!options.SaveState.empty()) {

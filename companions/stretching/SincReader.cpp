@@ -45,7 +45,7 @@ void TSincReader::ReadBent(const TTrack& track, int64_t center, int first, int e
 inline float TSincReader::At(double position) const {
     const int length = 2 * HalfLength, frame = int(position);
     const float phase = float(position - frame) * Phases;
-    const int row = int(phase);
+    const int row = std::min(int(phase), Phases - 1);  // just below the next frame the phase rounds up to the end
     const float part = phase - float(row);
     const float *source = &Frames[frame], *a = &Kernels[size_t(row) * length], *b = a + length;
     typedef float V __attribute__((vector_size(16), aligned(4)));

@@ -3,6 +3,7 @@
 #include <emmintrin.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "vcl/SysUtils.h"
 
@@ -218,6 +219,22 @@ void ClipAbsBlock(float* buffer, int count, float max) {
     Transform(buffer, buffer, count, [=](__m128 x, __m128) {
         return _mm_or_ps(_mm_and_ps(x, signs), _mm_min_ps(_mm_andnot_ps(signs, x), limit));
     });
+}
+
+bool IsAllNumbers(const float* src, int64_t count) {
+    constexpr int32_t exponent = 0x7F800000;
+    constexpr int64_t block = 65536;
+    for (int64_t first = 0; first < count; first += block) {
+        int32_t highest = 0;
+        for (int64_t i = first; i < std::min(first + block, count); ++i)
+            highest = std::max(highest, std::bit_cast<int32_t>(src[i]) & exponent);
+        if (highest == exponent) return false;
+    }
+    return true;
+}
+
+void SilenceBeyond(float* buffer, int64_t count, float max) {
+    for (int64_t i = 0; i < count; ++i) buffer[i] = std::fabs(buffer[i]) < max ? buffer[i] : 0;
 }
 
 void FlushDenormals64(double* buffer, int count) {

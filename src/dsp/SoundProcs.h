@@ -47,6 +47,8 @@ void PeakAbsStereo(const float* src, float* dst, int frames);      // the larger
 bool IsSilentBlock(const float* src, int count, float threshold);  // no magnitude above it; NaN is loud
 void MinBlock(const float* src, float* dst, int count);            // dst = min(src, dst)
 void ClipAbsBlock(float* buffer, int count, float max);            // magnitudes above max become max, signs stay
+bool IsAllNumbers(const float* src, int64_t count);                // none is infinite or no number at all
+void SilenceBeyond(float* buffer, int64_t count, float max);       // magnitudes from Max on become 0, and what is none
 void FlushDenormals64(double* buffer, int count);                  // what is below DenormalThreshold becomes 0
 
 // The larger of two floats that aren't negative, compared as integers.

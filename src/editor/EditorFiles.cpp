@@ -53,13 +53,14 @@ void TEditorFiles::LoadSampleMenuClick(TObject*) {
 }
 
 bool TEditorFiles::LoadFile(const String& fileName) {
-    return Editor.Sample ? LoadSample(fileName) : LoadCurve(fileName);
+    TLoadResult result;
+    return Editor.Sample ? LoadSample(fileName, result) : LoadCurve(fileName);
 }
 
-bool TEditorFiles::LoadSample(const String& fileName) {
+bool TEditorFiles::LoadSample(const String& fileName, TLoadResult& result) {
+    result = lrUnknownType;
     if (GetSampleFileType(ExtractFileExt(fileName)) == ftUnknown) return false;
     const TWaitCursor wait;
-    TLoadResult result;
     const std::unique_ptr<TWAVSample> loaded = LoadReplacement(*Editor.Sample, fileName, &result);
     if (!loaded) {
         Editor.SetStatusText(LoadFailure(result));

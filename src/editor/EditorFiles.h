@@ -4,6 +4,7 @@
 // A file takes the place of what the editor shows only once all of it was read, and that of an old file only once all
 // of it was written: a failure changes nothing, and the user is told.
 #include "editor/MEnvEditor.h"
+#include "formats/LoadResult.h"
 #include "ui/DropSourceEx.h"
 
 class TFavOpenDialog;
@@ -16,6 +17,7 @@ public:
     // ---- Loading: a sample, or a curve when the editor shows none. False: nothing has changed.
     bool LoadFile(const String& fileName);
     void LoadSampleMenuClick(TObject* sender);
+    bool LoadSample(const String& fileName, TLoadResult& result);
     void FileMenuClick(TObject* sender);  // opens the menu: lists the recent files
     void RecentFileClick(TObject* sender);
     void EnvelopeReloaded();  // inside an edit that has replaced curve or sample: shows the new one
@@ -46,7 +48,6 @@ public:
 
 private:
     void RememberFolder(const String& fileName);
-    bool LoadSample(const String& fileName);
     void BuildRecentFilesMenu();
 
     bool AskSaveName(TFavOpenDialog& dialog, const wchar_t* extension, bool unique);

@@ -199,12 +199,17 @@ void TEnvelopeCommands::EnvSmoothResetMenuClick(TObject*) {
         const std::unique_ptr<TCustomMEnvelope> smooth = curve.Clone();
         smooth->Clear();
         const double length = smooth->TotalLength();
+        smooth->ClearPoints();
+        const auto follow = [&](double time) {
+            smooth->AddPointAtTime(time, float(curve.ValueAt(time) + curve.Offset), 0);
+        };
+        follow(0);
         const TEditorAxis& axis = Editor.View->Axes[axTime];
         const double step = axis.BeatLength > length / 4 ? axis.FineStep : axis.BeatLength;
         constexpr int mostPoints = 4096;
         if (step > length / mostPoints)
-            for (int i = 1; i * step < length; i++)
-                smooth->InsertPoint(i * step, float(curve.ValueAt(i * step) + curve.Offset), 0, false);
+            for (int i = 1; i * step < length; i++) follow(i * step);
+        if (length > 0) follow(length);
         for (int i = 1; i < smooth->Count(); i++) smooth->Points[size_t(i)].Shape = esSmooth;
         smooth->Prepare();
         curve.Assign(*smooth);

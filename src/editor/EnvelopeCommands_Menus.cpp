@@ -149,7 +149,9 @@ void TEnvelopeCommands::PtTypeInValueMenuClick(TObject*) {
     if (!HasMenuPoint()) return;
     const TWeakRef editor(&Editor);
     const float old = Editor.Envelope->Points[size_t(MenuPoint)].Value;
-    const auto value = float(EditAutomationValue(old));
-    if (!editor || value == old) return;
+    const double typed = EditAutomationValue(old);
+    if (!editor || !HasMenuPoint()) return;
+    const auto value = float(std::clamp(typed, Editor.Envelope->MinValue, Editor.Envelope->MaxValue));
+    if (value == old) return;
     ChangePoint(L"type in point value", [value](TMEnvPoint& point) { point.Value = value; });
 }

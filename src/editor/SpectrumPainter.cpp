@@ -76,7 +76,10 @@ void TSpectrumPainter::PaintColumn(int column, TWorker& worker) const {
         ippsThreshold_LT_32f_I(levels, count, 1e-14F);
         ippsLog10_32f_A21(levels, levels, count);
         const float scale = float(LoudestLevel * 10) / std::max(Scope.DynamicRange, 1.0F);
-        for (int i = 0; i < count; ++i) levels[i] = std::max(float(LoudestLevel) + scale * levels[i], 0.0F);
+        // Frames far above full scale have infinite powers.
+        constexpr float highest = 32767;
+        for (int i = 0; i < count; ++i)
+            levels[i] = std::max(0.0F, std::min(highest, float(LoudestLevel) + scale * levels[i]));
     } else {
         std::fill_n(levels, count, 0.0F);
     }

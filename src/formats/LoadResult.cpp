@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
-String LoadFailure(TLoadResult result) {
-    const String failure = L"Error while loading the file.";
+#include "dsp/SoundProcs.h"
+
+String LoadFailure(TLoadResult result, const String& failure) {
     if (result == lrNoLibrary) return failure + L" " + MissingLibrary;
     if (result == lrNoNumbers) return failure + L" It contains values that are no numbers.";
     if (result == lrNoMemory) return failure + L" There is not enough memory.";
@@ -14,17 +15,11 @@ String LoadFailure(TLoadResult result) {
 static bool HoldsOnlyNumbers(const TWAVSample& sample) {
     if (sample.Format != sfFloat32) return true;
     constexpr int block = 65536;
-    constexpr uint32_t exponent = 0x7F800000;
     TWAVMapView view;
     for (int first = 0; first < sample.Length; first += block) {
         const int last = std::min(first + block, sample.Length) - 1;
-        const uint8_t* const frames = view.GetFrames(sample, first, last);
-        if (!frames) continue;
-        const auto* const bits = reinterpret_cast<const int32_t*>(frames);
-        int32_t highest = 0;
-        for (int i = 0, count = (last - first + 1) * sample.Channels; i < count; ++i)
-            highest = std::max(highest, int32_t(bits[i] & exponent));
-        if (highest == exponent) return false;
+        const auto* const values = reinterpret_cast<const float*>(view.GetFrames(sample, first, last));
+        if (values && !IsAllNumbers(values, (last - first + 1) * sample.Channels)) return false;
     }
     return true;
 }

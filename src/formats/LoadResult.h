@@ -18,7 +18,8 @@ enum TLoadResult {
     lrNoNumbers = 8,    // some values are infinite or none at all: one of them would silence everything
 };
 constexpr wchar_t MissingLibrary[] = L"The library for this kind of file is missing. Please install the plug-in again.";
-String LoadFailure(TLoadResult result);  // for the user
+// For the user, with the reason where it is one that helps.
+String LoadFailure(TLoadResult result, const String& failure = L"Error while loading the file.");
 
 // Empties the sample, runs the loader and turns whatever it raises into a result.
 TLoadResult RunLoader(TWAVSample& sample, const std::function<TLoadResult()>& load);

@@ -220,7 +220,7 @@ static TLoadResult Load(std::span<const uint8_t> bytes, TWAVSample& sample) {
     const uint64_t there = file.Sound.size() / size_t(size * common.Channels);
     if (there == 0) return lrNoFrames;
     sample.SetFormat(common.Channels, size == 2 ? sfInt16 : sfFloat32);
-    sample.SampleRate = sample.StoredRate = Round64(common.Rate);
+    sample.SetSampleRate(double(Round64(common.Rate)), 0);
     if (!sample.Allocate(int64_t(std::min<uint64_t>(common.Frames, there)), false)) return lrNoMemory;
     if (common.Compression == "sowt")
         ConvertSound<true>(file.Sound.data(), size, sample);

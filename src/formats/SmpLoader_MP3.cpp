@@ -56,7 +56,7 @@ static TLoadResult Decode(const String& fileName, TWAVSample& sample) {
     int channels = (*source)->Channels;
     if (!(AllowedSampleChannels >> channels & 1)) channels = 3 - channels;
     sample.SetFormat(channels, sfInt16);
-    sample.SampleRate = sample.StoredRate = (*source)->SamplesPerSec;
+    sample.SetSampleRate((*source)->SamplesPerSec, 0);
     TFrameBuffer frames;
     if (ConvertWAVData(stream, frames, *source, sample.GetWaveFormat(), nullptr, OpenMP3Codec()) != crOk)
         return lrUnreadable;

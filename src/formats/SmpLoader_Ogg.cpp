@@ -1,11 +1,13 @@
 #include "formats/SmpLoader_Ogg.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "core/AllTools.h"
 #include "core/SharedLibrary.h"
 #include "core/StoredText.h"
 #include "core/SysTools.h"
+#include "dsp/SoundProcs.h"
 #include "pellwick/Pellwick.h"
 
 static TSharedLibrary library;
@@ -38,7 +40,7 @@ static TLoadResult TakeDecoded(const PellwickInfo& info, TWAVSample& sample) {
     if (info.FrameCount > MaxSampleBytes >> sample.FrameShift || !sample.Allocate(info.FrameCount, false))
         return lrNoMemory;
     if (!sample.IsEmpty()) sample.WriteChannels({info.Frames[0], info.Frames[info.Channels - 1]}, 0, sample.Length - 1);
-    sample.SampleRate = sample.StoredRate = info.SampleRate;
+    sample.SetSampleRate(info.SampleRate, 0);
     if (info.Title) sample.Title = TextToString(info.Title);
     if (info.Comment) sample.Comment = TextToString(info.Comment);
     return lrOk;
@@ -75,6 +77,7 @@ static bool Encode(TWAVSample& sample, const String& fileName, const PellwickSet
     for (int first = 0; !result && first < sample.Length; first += BlockFrames) {
         const int count = std::min(BlockFrames, sample.Length - first);
         const bool isRead = view.ReadFrames(sample, block.data(), first, first + count - 1, sample.Channels, sfFloat32);
+        SilenceBeyond(block.data(), int64_t(count) * sample.Channels, INFINITY);
         result = isRead ? pellwick.SaveEncode(encoder, block.data(), count) : OggSaveFailed;
         ReportProgress(&sample, first + count, sample.Length);
     }

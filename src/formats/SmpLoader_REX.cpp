@@ -58,7 +58,7 @@ bool Import(REXHandle loop, TWAVSample& sample) {
         if (count > 0 && REX().RenderSlice(loop, i, count, buffers) == REXOk)
             sample.WriteChannels({buffers[0], buffers[1]}, first, first + count - 1);
     }
-    sample.SampleRate = sample.StoredRate = info.SampleRate;
+    sample.SetSampleRate(info.SampleRate, 0);
     if (length > 0) sample.SetNumBeats(double(info.PpqLength) / REXPpqPerBeat);
     sample.IsLoop = ImportLoopFlag;
     sample.Flags |= wfFileRegions;

@@ -62,7 +62,7 @@ static void Unpack(TWAVSample& sample, TStream& stream) {
     const int channels = decoder.GetReducedChannels();
     if (channels < 1 || channels > 2) throw EWavpackException(L"This WavPack file is damaged.");
     sample.SetFormat(channels, wide ? sfFloat32 : sfInt16);
-    sample.SampleRate = sample.StoredRate = decoder.GetSampleRate();
+    sample.SetSampleRate(decoder.GetSampleRate(), 0);
     // Values with fewer bits than their bytes hold come at the top of those.
     UnpackFrames(decoder, sample, isFloat, 8 * decoder.GetBytesPerSample());
 
@@ -116,9 +116,10 @@ void SaveWavPackStream(TWAVSample& sample, TStream& stream, int mode) {
 
     std::vector<int32_t> block(size_t(BlockFrames) * sample.Channels);
     TWAVMapView view;
+    std::vector<float> mended;
     for (int first = 0; first < sample.Length; first += BlockFrames) {
         const int count = std::min(BlockFrames, sample.Length - first);
-        const uint8_t* frames = view.GetFrames(sample, first, first + count - 1);
+        const uint8_t* frames = view.GetFramesToWrite(sample, first, first + count - 1, mended);
         if (!frames) throw EWavpackException(L"The audio can't be read");
         if (sample.Format == sfInt16)
             std::copy_n(reinterpret_cast<const int16_t*>(frames), size_t(count) * sample.Channels, block.data());

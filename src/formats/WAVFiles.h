@@ -76,6 +76,7 @@ private:
     std::shared_ptr<TFileMapping> Mapping;  // of a parsed file
     TWaveFormat Format;
     bool FormatFound = false, DataFound = false;
+    bool Unfinished = false;     // the image doesn't know its size: the audio reaches to its end
     uint32_t CountedFrames = 0;  // what compressed audio decodes to, less the filling of its last block
     TLoadResult DataResult = lrOk;
     uint32_t ListType = 0;  // 0 outside lists

@@ -17,8 +17,11 @@ TLoadResult TParseWAV::Parse(TBytes image) {
     Image = image;
     TLoadResult result = lrOtherFormat;
     if (image.size() >= 16 && At<uint32_t>(image, 0) == ChunkId("RIFF") && At<uint32_t>(image, 8) == ChunkId("WAVE")) {
-        size_t end = At<uint32_t>(image, 4) + 8;  // wraps around for files that were never finished
-        if (end == 0 || end > image.size()) end = image.size();
+        // Sizes that were never filled in: the writer was stopped, or wrote into a pipe.
+        constexpr size_t smallestHeader = 44;
+        size_t end = size_t(At<uint32_t>(image, 4)) + 8;
+        Unfinished = end <= smallestHeader || end > UINT32_MAX;
+        if (Unfinished || end > image.size()) end = image.size();
         Walk(12, end, 0);
         result = DataFound || DataPreloaded ? DataResult : lrOtherFormat;
     }
@@ -34,6 +37,7 @@ void TParseWAV::Walk(size_t pos, size_t end, int depth) {
         size_t size = At<uint32_t>(Image, pos + 4);  // audio in 24 bits may take more than 2 GiB
         pos += 8;
         size = std::min(size, end - pos);
+        if (id == ChunkId("data") && size == 0 && depth == 0 && (Unfinished || pos == end)) size = Image.size() - pos;
         if (DataPreloaded && id == ChunkId("data")) {
             if (DataAbsent) size = 0;
         } else {

@@ -40,7 +40,6 @@ void TParseWAV::ReadChunk(uint32_t id, TBytes chunk) {
 // ---- Audio
 
 void TParseWAV::ReadData(TBytes chunk) {
-    constexpr uint32_t MinRate = 100, MaxRate = 100000000;
     DataFound = true;
     DataResult = lrUnreadable;
     Sample.FreeData(true);
@@ -52,9 +51,10 @@ void TParseWAV::ReadData(TBytes chunk) {
         Format = *stream;
     }
     const int fileChannels = Format->Channels;
-    if (fileChannels == 0 || Format->BlockAlign == 0 || Format->SamplesPerSec < MinRate ||
-        Format->SamplesPerSec > MaxRate)
+    if (fileChannels == 0 || Format->BlockAlign == 0 || Format->SamplesPerSec == 0 ||
+        Format->SamplesPerSec > uint32_t(MaxSampleRate))
         return;
+    Format->SamplesPerSec = std::max(Format->SamplesPerSec, uint32_t(MinSampleRate));
 
     const auto allowed = [](uint8_t set, int n) { return n < 8 && (set >> n & 1); };
     const int channels = allowed(AllowedSampleChannels, fileChannels) ? fileChannels
@@ -66,7 +66,7 @@ void TParseWAV::ReadData(TBytes chunk) {
         !allowed(AllowedSampleFormats, sfInt16) ||
         (allowed(AllowedSampleFormats, sfFloat32) && HasMoreThan16Bit(Format) && floatSize <= MaxSampleBytes);
     Sample.SetFormat(channels, toFloat ? sfFloat32 : sfInt16);
-    Sample.SampleRate = Sample.StoredRate = Format->SamplesPerSec;
+    Sample.SetSampleRate(Format->SamplesPerSec, 0);
 
     const TWaveFormat wanted = Sample.GetWaveFormat();
     if (Format.EffectiveTag() == wanted->Tag && Format->BitsPerSample == wanted->BitsPerSample &&

@@ -82,11 +82,12 @@ static void Write24Bit(const TWAVSample& sample, TStream& stream, const TWritten
     constexpr int Block = 65536;
     const int channels = sample.Channels;
     std::vector<float> floats(sample.Format == sfInt16 ? size_t(Block * channels) : 0);
+    std::vector<float> mended;
     std::vector<uint8_t> packed(size_t(Block * channels * 3) + 1);
     TWAVMapView view;
     for (int first = range.First; first <= range.Last; first += Block) {
         const int count = std::min(Block, range.Last - first + 1);
-        const uint8_t* frames = view.GetFrames(sample, first, first + count - 1);
+        const uint8_t* frames = view.GetFramesToWrite(sample, first, first + count - 1, mended);
         if (!frames) throw EStreamError(L"The audio can't be read");
         const auto* values = reinterpret_cast<const float*>(frames);
         if (sample.Format == sfInt16) {

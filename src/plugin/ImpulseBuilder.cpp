@@ -113,8 +113,7 @@ static void ShapeImpulse(const TImpulseSettings& settings, TWAVSample& sample) {
 }
 
 static void RequireFinite(const TWAVSample& sample) {
-    const float* const values = sample.FloatPtr();
-    if (!std::all_of(values, values + int64_t(sample.Length) * 2, [](float x) { return std::isfinite(x); }))
+    if (!IsAllNumbers(sample.FloatPtr(), int64_t(sample.Length) * 2))
         throw Exception(L"The impulse has values that are no sound. The reverb keeps the one before.");
 }
 

@@ -5,12 +5,14 @@
 
 #include "plugin/ZP_VeskPlug.h"
 
-// The high word counts: 15. Blocks of the first versions hold the plain number.
-static constexpr uint32_t CurrentVersion = 0x000F0003;
+// The latency came with version 15, the knobs with those that stand in their rows.
+static constexpr int LatencyVersion = 15, NewestVersion = std::max(LatencyVersion, NewestKnob());
+// The high word counts. Blocks of the first versions hold the plain number.
+static constexpr uint32_t CurrentVersion = uint32_t(NewestVersion) << 16 | 3;
 
 static int VersionOf(uint32_t stored) {
     const uint32_t version = stored >= 0x10000 ? stored >> 16 : stored;
-    if (stored > CurrentVersion || version < 10 || version > 15)
+    if (stored > CurrentVersion || version < 10 || version > uint32_t(NewestVersion))
         throw Exception(L"This project was saved by another version of the plug-in.");
     return int(version);
 }
@@ -83,8 +85,8 @@ TPlugState ReadPlugState(TStream& stream) {
         }
     }
     state.Flags = ReadFlags(stream);
-    if (version >= 15) state.LatencyFrames = stream.ReadValue<int32_t>();
-    const size_t knobs = version >= 11 ? 5 : 4;  // a new one takes a new version
-    for (size_t i = 0; i < knobs; ++i) state.Knobs[i] = stream.ReadValue<int32_t>();
+    if (version >= LatencyVersion) state.LatencyFrames = stream.ReadValue<int32_t>();
+    for (size_t i = 0; i < state.Knobs.size(); ++i)
+        if (version >= RowOf(StoredKnob(i)).Since) state.Knobs[i] = stream.ReadValue<int32_t>();
     return state;
 }

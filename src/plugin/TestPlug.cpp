@@ -32,10 +32,9 @@ TTestPlug::TTestPlug(int64_t tag, TZumblyPlugHost* host, TMakePlugWindow makeWin
     SampleSoftwareName = PlugInfo.LongName;
     Impulse.SetFormat(2, sfFloat32);
     Impulse.ImportSlices = true;
-    EQMap.Create();
+    EQMap.StoredDefault = 0.5;  // flat
     EQMap.Flags = 0;
-    EQMap.SetConstant(0.5);
-    EQMap.Prepare();
+    EQMap.Create();
     Work.resize(2 * 16384);
     Window = makeWindow(*this);
     ShowFlags();

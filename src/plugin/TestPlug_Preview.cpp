@@ -43,6 +43,10 @@ void TTestPlug::StartPreview(bool play, bool fromEditor, bool resetSmoothing) {
 
 void TTestPlug::StopPreview() {
     SetRecording(false);
+    if (Scrubbing) {  // also when the release of its key went elsewhere
+        ResumeSpeed();
+        Window->SetDown(TButton::Scrub, false, false);
+    }
     StartPreview(false, false, true);
     const THostLock lock(*PlugHost);
     Preview.ResetSmoothing();
@@ -84,7 +88,8 @@ void TTestPlug::BeginScrub(double speed) {
 }
 
 void TTestPlug::EndScrub() {
-    if (--ScrubRequests > 0) return;
+    ScrubRequests = std::max(ScrubRequests - 1, 0);  // Stop may have ended it
+    if (ScrubRequests > 0) return;
     ResumeSpeed();
     Window->SetDown(TButton::Scrub, false, false);
 }

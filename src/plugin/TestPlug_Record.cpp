@@ -106,9 +106,7 @@ void TTestPlug::DeliverRecording(const TInputRecorder::TBuffer& recorded) {
     MoveMem(recorded.Frames.data(), transfer.FloatPtr(), size_t(recorded.Length) * 8);
     // One value of a failing effect before us would make the whole recording useless, and the project's copy
     // unreadable.
-    std::replace_if(
-        transfer.FloatPtr(), transfer.FloatPtr() + 2 * recorded.Length, [](float x) { return !std::isfinite(x); },
-        0.0f);
+    SilenceBeyond(transfer.FloatPtr(), 2 * int64_t(recorded.Length), INFINITY);
     transfer.SampleRate = transfer.StoredRate = AudioRenderer.SampleRate;
 
     const bool isFirst = !RecordingFlushed;

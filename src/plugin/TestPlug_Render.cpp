@@ -34,6 +34,9 @@ void TTestPlug::RenderWet(const float* source, float* dest, int length, bool sil
         SettleGains();
     }
     MatrixStereo(source, Work.data(), length, InputMatrix.Ramp(length, AudioRenderer.GainStep));
+    // An effect before us that fails would be heard, or silence us, for as long as the impulse lasts.
+    constexpr float loudest = 1e6f;
+    SilenceBeyond(Work.data(), 2 * int64_t(length), loudest);
     Engine.Process(Work.data(), Work.data(), length);
     RenderDry(source, dest, length, silent);
     MatrixStereoAdd(Work.data(), dest, length, WetMatrix.Ramp(length, AudioRenderer.GainStep));

@@ -1,8 +1,10 @@
 // Saving into and restoring from the host's project.
 #include <algorithm>
+#include <cmath>
 
 #include "core/FileTools.h"
 #include "core/WinTools.h"
+#include "dsp/SoundProcs.h"
 #include "formats/SmpLoader.h"
 #include "formats/WAVFiles.h"
 #include "plugin/TestPlug.h"
@@ -39,14 +41,28 @@ TPlugState TTestPlug::CollectState() {
     return state;
 }
 
-// The impulse of a block, loaded beside the one in use. Null: its file isn't to be had.
+// The impulse of a block, loaded beside the one in use. Null, and the user is to hear why: it isn't to be had.
 static std::unique_ptr<TWAVSample> LoadStoredImpulse(const TPlugState& state, const String& fileName,
-                                                     const TWAVSample& old) {
-    if (state.ByReference) return LoadReplacement(old, fileName);
+                                                     const TWAVSample& old, String& failure) {
+    TLoadResult result;
+    if (state.ByReference) {
+        std::unique_ptr<TWAVSample> sample = LoadReplacement(old, fileName, &result);
+        if (!sample) failure = LoadFailure(result, L"The impulse file \"" + fileName + L"\" can't be loaded.");
+        return sample;
+    }
     auto sample = std::make_unique<TWAVSample>();
     sample->Assign(old, spViewFlags);
-    const TLoadResult result = LoadWAVFromMemory(*sample, state.Impulse);
-    if (result != lrOk && result != lrNoFrames) throw Exception(L"The stored impulse is damaged.");  // it may be empty
+    result = RunLoader(*sample, [&] {
+        const TLoadResult parsed = TParseWAV(*sample).ParseMemory(state.Impulse);
+        // Older versions saved values that no loader takes.
+        if (sample->Format == sfFloat32)
+            SilenceBeyond(sample->FloatPtr(), int64_t(sample->Length) * sample->Channels, INFINITY);
+        return parsed;
+    });
+    if (result != lrOk && result != lrNoFrames) {  // it may be empty
+        failure = LoadFailure(result, L"The impulse in this project is damaged. All else was restored.");
+        return nullptr;
+    }
     sample->FileName = fileName;
     return sample;
 }
@@ -55,7 +71,8 @@ void TTestPlug::ApplyState(TPlugState& state) {
     const bool hasImpulse = state.ByReference ? !state.FileName.empty() : !state.Impulse.empty();
     const String fileName =
         state.ByReference && hasImpulse ? Link.ConvertText(pmFileToOpen, state.FileName) : state.FileName;
-    std::unique_ptr<TWAVSample> loaded = hasImpulse ? LoadStoredImpulse(state, fileName, Impulse) : nullptr;
+    String failure;
+    std::unique_ptr<TWAVSample> loaded = hasImpulse ? LoadStoredImpulse(state, fileName, Impulse, failure) : nullptr;
 
     // From here on nothing but the lack of a few bytes of memory can fail.
     StopRecording();
@@ -63,12 +80,13 @@ void TTestPlug::ApplyState(TPlugState& state) {
     StartPreview(false, false, true);
     {
         const TFlagScope loading(Loading);
+        const bool wasModified = Window->IsModified();
         const TEditScope edit(*Window, efAll);
         std::copy(state.Params.begin(), state.Params.end(), Params);
         if (loaded) Impulse.Assign(std::move(*loaded), spReplacement);
         Window->SetSample(&Impulse);
-        Window->SetModified(loaded && !state.ByReference);
-        MissingFile = hasImpulse && !loaded ? state.FileName : String();
+        Window->SetModified(!state.ByReference && (loaded || wasModified));
+        MissingFile = state.ByReference && !loaded ? state.FileName : String();
         for (int i = 0; i < 4; ++i) {
             const std::vector<uint8_t>& bytes = state.Curves[size_t(i)];
             if (bytes.empty()) continue;
@@ -89,7 +107,7 @@ void TTestPlug::ApplyState(TPlugState& state) {
     }
     ImpulseKnobChanged();
     SetLatency(state.LatencyFrames);
-    if (!MissingFile.empty()) ShowError(L"The impulse file \"" + fileName + L"\" can't be loaded.");
+    if (!failure.empty()) ShowError(failure);
     if (state.IsCutShort) ShowError(L"Some settings of this project are of an unknown kind and were left out.");
 }
 

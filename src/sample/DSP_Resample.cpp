@@ -87,7 +87,7 @@ void TResampler::SetLooping(bool on) {
 
 // ---- Rendering
 
-// Brings the position back into the loop or the range. False: it lies behind the end.
+// Brings the position back into the loop. False: it lies behind the end or, backwards, before the start.
 bool TResampler::KeepInside() {
     const int loopLength = FLoopEnd - FLoopStart;
     if (Position >= FLoopEnd) {
@@ -108,7 +108,7 @@ bool TResampler::KeepInside() {
             Position += double(passes) * loopLength;
             FLoopCount -= passes;
         }
-        Position = std::max(Position, double(FFirst));
+        return Position >= FFirst;
     }
     return true;
 }

@@ -29,6 +29,7 @@ constexpr int BytesPerFormat(int format) {
     return 2 << format;
 }
 constexpr int64_t MaxSampleBytes = 0x7FFEFFFF;
+constexpr int MinSampleRate = 100, MaxSampleRate = 100000000;  // what files and samples can have
 
 // What TWAVSample::Assign copies.
 enum TSampleParts {
@@ -228,7 +229,7 @@ public:
     int FindZeroCrossing(int frame, int from, int to) const;
     int SnapToZeroCrossing(int frame) const { return FindZeroCrossing(frame, -1, -1); }
 
-    // -- Sample rate; quality 0 keeps the frames, 1..10 resamples them
+    // -- Sample rate, limited to what it may be; quality 0 keeps the frames, 1..10 resamples them
     void SetSampleRate(double rate, int quality);
     void Resample(double ratio, int quality, TAudioRenderer* outputRenderer = nullptr);
 

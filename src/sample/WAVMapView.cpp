@@ -3,7 +3,9 @@
 #include <windows.h>
 
 #include <algorithm>
+#include <cmath>
 
+#include "dsp/SoundProcs.h"
 #include "sample/WAV.h"
 
 // Windows begin at multiples of this.
@@ -68,6 +70,19 @@ const uint8_t* TWAVMapView::GetFrames(const TWAVSample& sample, int first, int l
                                   sample.DataOffset + sample.DataSize() - offset);
     if ((!Base || offset != WindowOffset || size != WindowSize) && !Map(*sample.Mapping, offset, size)) return nullptr;
     return Base + (from - WindowOffset);
+}
+
+const uint8_t* TWAVMapView::GetFramesToWrite(const TWAVSample& sample, int first, int last,
+                                             std::vector<float>& mended) {
+    sample.ClampRange(first, last);
+    const uint8_t* const frames = GetFrames(sample, first, last);
+    if (!frames || sample.Format != sfFloat32) return frames;
+    const auto* const values = reinterpret_cast<const float*>(frames);
+    const int64_t count = (int64_t(last) - first + 1) * sample.Channels;
+    if (IsAllNumbers(values, count)) return frames;
+    mended.assign(values, values + count);
+    SilenceBeyond(mended.data(), count, INFINITY);
+    return reinterpret_cast<const uint8_t*>(mended.data());
 }
 
 bool TWAVMapView::ReadFrames(const TWAVSample& sample, void* dest, int first, int last, int destChannels,

@@ -1,6 +1,7 @@
 #pragma once
 // Reading a sample whose frames were left inside a memory-mapped file.
 #include <cstdint>
+#include <vector>
 
 #include "vcl/SysUtils.h"
 
@@ -38,6 +39,10 @@ public:
     // The address of frame First, readable up to frame Last until the next call; both are clamped to the data.
     // Null when the sample is empty or the window can't be mapped.
     const uint8_t* GetFrames(const TWAVSample& sample, int first, int last);
+
+    // The same for a file: no reader takes values that are infinite or no numbers, so those are silent. Mended is
+    // memory for them.
+    const uint8_t* GetFramesToWrite(const TWAVSample& sample, int first, int last, std::vector<float>& mended);
 
     // Converts frames First..Last into Dest, which has room for them. False, and nothing written, when they can't be
     // read.

@@ -11,6 +11,7 @@
 #include "sample/DSP_ResampleSteady.h"
 
 void TWAVSample::SetSampleRate(double rate, int quality) {
+    rate = std::clamp<double>(rate, MinSampleRate, MaxSampleRate);
     if (rate != SampleRate && quality != 0) Resample(rate / SampleRate, quality);
     SampleRate = StoredRate = rate;
 }

@@ -155,7 +155,7 @@ void TWAVSample::ValidateRegions(bool resolveMarkerEnds, bool removeDuplicates, 
     if (!(parts & ~1)) return;
     if (removeDuplicates) MarkDuplicates(Regions);
     std::erase_if(Regions, [&](const TWAVRegion& region) {
-        return region.SampleStart < 0 || region.SampleStart >= region.SampleEnd || region.SampleStart >= Length;
+        return region.SampleStart < 0 || region.SampleStart > region.SampleEnd || region.SampleStart >= Length;
     });
     SortRegions();
     // From the end, so that the start of what follows a marker is known.

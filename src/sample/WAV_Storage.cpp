@@ -69,9 +69,10 @@ TWrittenRange TWAVSample::PrepareToWrite(int first, int last) {
 void TWAVSample::WriteData(TStream& stream, int first, int last) {
     if (IsEmpty()) return;
     TWAVMapView view;
+    std::vector<float> mended;
     for (; first <= last; first += BlockFrames) {
         const int count = std::min(BlockFrames, last - first + 1);
-        const uint8_t* frames = view.GetFrames(*this, first, first + count - 1);
+        const uint8_t* frames = view.GetFramesToWrite(*this, first, first + count - 1, mended);
         if (!frames) throw EStreamError(L"The audio can't be read from \"" + Mapping->FileName + L"\"");
         stream.WriteBuffer(frames, size_t(count) << FrameShift);
     }

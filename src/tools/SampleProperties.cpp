@@ -4,11 +4,13 @@
 #include <cmath>
 
 void SetProperties(TWAVSample& sample, const TSampleProperties& properties) {
-    constexpr double highestRate = 1e8, highestTempo = 960;
+    constexpr double highestTempo = 960;
     constexpr int quality = 10;
     sample.Title = properties.Title;
     sample.Comment = properties.Comment;
-    sample.SetSampleRate(std::clamp(properties.Rate, 1.0, highestRate), properties.Resample ? quality : 0);
+    // 44.1 in place of 44100 is a mistake, not a wish.
+    if (properties.Rate >= MinSampleRate && properties.Rate <= MaxSampleRate)
+        sample.SetSampleRate(properties.Rate, properties.Resample ? quality : 0);
     sample.ConvertFormat(properties.Channels, properties.Format, false, true);
     sample.Tempo = std::clamp(properties.Tempo, 0.0, highestTempo);
     sample.NoStoredTempo = sample.Tempo == 0;

@@ -113,8 +113,9 @@ void TSynthWindow::SetDown(TButton button, bool down, bool notify) {
 }
 
 bool TSynthWindow::LoadFile(const String& fileName) {
-    if (Editor.Files->LoadFile(fileName)) return true;
-    Form->Reverb.GetHost().ShowWarning(L"Error", L"Error while loading the file.");
+    TLoadResult result;
+    if (Editor.Files->LoadSample(fileName, result)) return true;
+    Form->Reverb.GetHost().ShowWarning(L"Error", LoadFailure(result));
     return false;
 }
 

@@ -214,6 +214,21 @@ TEST(TimeStretcher, SimpleTonesKeepTheirLevelWhenFormantsStay) {
     }
 }
 
+TEST(TimeStretcher, NoPitchPutsBrokenValuesIntoAVoice) {
+    std::vector<float> voice(44100);
+    for (size_t i = 0; i < voice.size(); ++i)
+        for (int h = 1; h < 12; ++h)
+            voice[i] += float(0.3 / h * Sine(140 * h, double(i) / Rate + 0.001 * Sine(5, double(i) / Rate)));
+    for (const int mode : {smE3Generic, smE3Mono, smE2Speech})
+        for (int step = -12; step <= 12; step += 3) {
+            std::vector<std::vector<float>> used;  // what the stretcher's memory held before
+            for (int i = 0; i < 200; ++i) used.emplace_back(size_t(i * 500), NAN);
+            used.clear();
+            for (const float x : Stretch(voice, 1, std::exp2(step / 12.0), mode))
+                ASSERT_LT(std::abs(x), 4) << "mode " << mode << ", " << step << " semitones";
+        }
+}
+
 TEST(TimeStretcher, OutputHasTheLengthAskedFor) {
     const std::vector<float> input(3000, 0.5f);
     double time = 20, pitch = 5;

@@ -5,6 +5,7 @@
 #include "controls/knobs/VectorWheel.h"
 #include "core/ClipboardTools.h"
 #include "editor/EditorWindow.h"
+#include "support/ModalScript.h"
 
 struct EnvelopeCommands : TEditorWindowTest {
     TEnvelopeCommands& Commands = *Editor.Envelopes;
@@ -100,6 +101,9 @@ TEST_F(EnvelopeCommands, ASmoothCurveGoesThroughTheOldOne) {
         EXPECT_NEAR(map.Points[size_t(i)].Value, expected, 1e-5) << t;
         EXPECT_EQ(map.Points[size_t(i)].Shape, esSmooth);
     }
+    EXPECT_EQ(map.Points.front().Value, 0.2f);
+    EXPECT_EQ(map.Points.back().Value, 0.4f);
+    EXPECT_NEAR(map.TotalLength(), 4, 1e-9);
     ClickItem(Editor.Menus->EnvResetMenu);
     EXPECT_TRUE(map.IsDefault());
 }
@@ -123,6 +127,16 @@ TEST_F(EnvelopeCommands, APointIsChangedByItsMenu) {
     Commands.MenuPoint = 2;
     menus.PtDeleteMenu->Click();  // and this one is gone
     EXPECT_EQ(map.Count(), 2);
+}
+
+TEST_F(EnvelopeCommands, ATypedValueStaysWithinTheCurve) {
+    const auto& map = EditMap();
+    Commands.MenuPoint = 1;
+    for (const auto& [typed, expected] : {std::pair(L"1000", 1.0f), {L"-3", 0.0f}, {L"25", 0.25f}}) {
+        const TModalScript script({[&] { TypeText(typed); }, [] { TypeKey(VK_RETURN); }}, [] { return false; });
+        Editor.Menus->PtTypeInValueMenu->Click();
+        EXPECT_EQ(map.Points[1].Value, expected);
+    }
 }
 
 TEST_F(EnvelopeCommands, SustainAndLoopAreMarkedAtPoints) {

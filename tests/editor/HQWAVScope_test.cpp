@@ -194,6 +194,30 @@ TEST_F(TScopeTest, ViewsThatShowNothingAreHarmless) {
         for (const double samplesPerPixel : {1e-6, 1.0, 1e9}) paint(x, samplesPerPixel);
 }
 
+TEST_F(TScopeTest, FramesFarAboveFullScaleArePaintedAsTheLoudest) {
+    TWAVSample sample(1, sfFloat32, 5000, true);
+    for (const float value : {1e20f, 3e38f}) {
+        for (int i = 0; i < sample.Length; ++i) sample.SetSample(i, 0, i % 2 ? value : 0);
+        Scope->Sample = &sample;
+        for (const bool withGradient : {false, true}) {
+            Scope->Gradient.clear();
+            for (int i = 0; withGradient && i < 256; ++i) Scope->Gradient.push_back(TPixel(i, i, i, 255));
+            for (const bool reassigned : {false, true}) {
+                TValueMapping frequencies;
+                frequencies.Setup(50, 22050, 1);
+                Scope->Reassigned = reassigned;
+                Scope->SetFFTSize(512);
+                Scope->SetFrequencyScale(100, frequencies);
+                TPicture dib(60, 100);
+                Scope->PaintSpectrogram(dib, 0, 60, 0, 100);
+                EXPECT_TRUE(!withGradient || reassigned || dib.Green(30, 0) == 255);
+                Scope->PaintPeaks(dib, 0, 60, 50, 50, White);
+                Scope->PaintLine(dib, 0, 0.2, 50, 50, White);
+            }
+        }
+    }
+}
+
 TEST_F(TScopeTest, TheSpectrumsResolutionFollowsTheControlsHeight) {
     Scope->SetBounds(0, 0, 10, 100);
     Scope->SetSpectrumMode(1);

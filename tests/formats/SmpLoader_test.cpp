@@ -172,8 +172,11 @@ TEST(SampleFiles, WithValuesThatAreNoNumbersReplaceNothing) {
     const TWAVSample old(1, sfFloat32, 10, true);
     for (const float value : {std::numeric_limits<float>::quiet_NaN(), -std::numeric_limits<float>::infinity()}) {
         TWAVSample sample(1, sfFloat32, 70000, true);
-        sample.FloatPtr(69999)[0] = value;
-        SaveWAVFile(sample, L"odd.wav");
+        TMemoryStream image;
+        SaveWAVToStream(sample, image, 0, 69999, wwNoMetadata, wmStored);
+        image.SetPosition(image.GetSize() - 4);
+        image.WriteValue(value);  // our own files have none
+        image.SaveToFile(L"odd.wav");
         TLoadResult result = lrOk;
         EXPECT_EQ(LoadReplacement(old, L"odd.wav", &result), nullptr);
         EXPECT_EQ(result, lrNoNumbers);

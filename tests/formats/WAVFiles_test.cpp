@@ -329,6 +329,50 @@ TEST(WAVFiles, DamagedImagesGiveAResultAndNoHarm) {
     EXPECT_EQ(LoadWAVFromMemory(sample, {}), lrOtherFormat);
 }
 
+TEST(WAVFiles, AudioOfUnknownSizeReachesToTheEndOfTheFile) {
+    TWAVSample sample(2, sfInt16, 1000, true);
+    Fill(sample);
+    TMemoryStream stream;
+    const auto written = Save(stream, sample, wwNoMetadata).Contents();
+    for (const auto& [riff, data] : {std::pair(0u, 0u),
+                                     {0u, 0xFFFFFFFFu},
+                                     {36u, 0u},
+                                     {0xFFFFFFFFu, 0u},
+                                     {0xFFFFFFFFu, 0xFFFFFFFFu},
+                                     {0x7FFFF024u, 0x7FFFF000u}}) {
+        std::vector<uint8_t> image(written.begin(), written.end());
+        std::memcpy(&image[4], &riff, 4);
+        std::memcpy(&image[40], &data, 4);
+        TWAVSample loaded;
+        EXPECT_EQ(LoadWAVFromMemory(loaded, image), lrOk) << riff << " " << data;
+        ASSERT_EQ(loaded.Length, 1000) << riff << " " << data;
+        EXPECT_EQ(loaded.GetSample(999, 1), sample.GetSample(999, 1));
+    }
+    TWAVSample empty(2, sfInt16, 0, true);  // what stands behind its data is no audio
+    TMemoryStream other;
+    EXPECT_EQ(LoadWAVFromMemory(empty, Save(other, empty).Contents()), lrNoFrames);
+}
+
+// Whatever a sample has become, a project or a file of it must open again.
+TEST(WAVFiles, WhatASampleHoldsCanBeReadBack) {
+    TWAVSample sample(1, sfFloat32, 70000, true), loaded;
+    Fill(sample);
+    sample.SetSampleRate(44.1, 0);
+    sample.AddRegion("one frame", 7, 7);
+    sample.FloatPtr()[69000] = -INFINITY;
+    sample.FloatPtr()[69001] = NAN;
+    for (const int mode : {wmStored, wm24Bit}) {
+        TMemoryStream stream;
+        ASSERT_EQ(LoadWAVFromMemory(loaded, Save(stream, sample, 0, mode).Contents()), lrOk);
+        EXPECT_EQ(loaded.Length, 70000);
+        EXPECT_EQ(loaded.SampleRate, sample.SampleRate);
+        EXPECT_EQ(loaded.RegionCount(), 1);
+        EXPECT_EQ(loaded.GetSample(69000, 0), 0);
+        EXPECT_EQ(loaded.GetSample(69001, 0), 0);
+        EXPECT_NEAR(loaded.GetSample(68999, 0), sample.GetSample(68999, 0), 1e-6);
+    }
+}
+
 TEST(WAVFiles, CuesWithOneIdKeepTheirOwnTexts) {
     TImage image = TImage().Format(1, 1, 44100, 16).Chunk("data", 40, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10});
     image.Chunk("cue ", 52, {2, 0, 1, 0, 0, 0, 0, 0, 9, 0, 0, 0, 0});

@@ -164,19 +164,44 @@ TEST(Plug, TheOldTailFadesUnderAShorterImpulse) {
     EXPECT_LT(loudest(5000), 1e-5);
 }
 
+// A WAV file whose last value is another one, which our own files wouldn't have.
+static std::vector<uint8_t> ImageOf(const TFrames& frames, double rate, float last) {
+    TWAVSample sample(2, sfFloat32, int(frames.size() / 2), false);
+    std::memcpy(sample.FloatPtr(), frames.data(), frames.size() * 4);
+    sample.SampleRate = rate;
+    TMemoryStream image;
+    SaveWAVToStream(sample, image, 0, sample.Length - 1, wwNoMetadata, wmStored);
+    image.SetPosition(image.GetSize() - 4);
+    image.WriteValue(last);
+    return {image.Contents().begin(), image.Contents().end()};
+}
+
 TEST(Plug, AnImpulseThatIsNoSoundIsRefused) {
     SaveFrames(Noise(2000, 8), L"sound_ir.wav");
-    TFrames broken = Noise(2000, 9);
-    broken[700] = std::numeric_limits<float>::quiet_NaN();
-    SaveFrames(broken, L"broken_ir.wav");
+    TMemoryStream(ImageOf(Noise(2000, 9), 44100, NAN)).SaveToFile(L"broken_ir.wav");
     const auto host = MakeHost();
     ASSERT_TRUE(host->LoadImpulse(ExpandFileName(L"sound_ir.wav")));
     const TFrames good = PlayedImpulse(*host, 3000);
     host->LoadImpulse(ExpandFileName(L"broken_ir.wav"));
     const TFrames played = PlayedImpulse(*host, 3000);
     EXPECT_LT(Difference(played, {good.begin(), good.end()}), 1e-5);
-    TPlugHost::PumpMessages();
-    EXPECT_NE(host->LastError, "");
+    EXPECT_NE(host->LastError.find("no numbers"), std::string::npos) << host->LastError;
+}
+
+TEST(Plug, ABrokenValueInTheInputIsSoonOver) {
+    SaveFrames(Noise(20000, 20, 0.0002), L"long_ir.wav");
+    const auto host = MakeHost(), other = MakeHost();
+    for (TPlugHost* each : {host.get(), other.get()}) ASSERT_TRUE(each->LoadImpulse(ExpandFileName(L"long_ir.wav")));
+    TFrames sound = Noise(4000, 21);
+    for (const size_t at : {1000, 1001, 1500, 1501, 1502, 1600}) sound[at] = 0;
+    const TFrames expected = RenderAll(*other, sound, 30000);
+    // What a filter does that gets out of hand.
+    sound[1000] = NAN;
+    sound[1001] = -INFINITY;
+    for (int i = 0; i < 3; ++i) sound[size_t(1500 + i)] = std::pow(1e12f, float(i + 1));
+    sound[1600] = 3e38f;
+    TFrames played = RenderAll(*host, sound, 30000);
+    for (size_t i = 2000; i < played.size(); ++i) ASSERT_NEAR(played[i], expected[i], 1e-5) << i;
 }
 
 TEST(Plug, ARecordingOfNothingLeavesTheImpulseInTune) {
@@ -281,6 +306,27 @@ TEST(Plug, DamagedStatesChangeNothingAndSaySo) {
         EXPECT_NE(host->LastError, "") << version;
     }
     EXPECT_EQ(host->SaveState(), good);
+}
+
+TEST(Plug, ADamagedImpulseTakesNoOtherSettingsAlong) {
+    const auto host = MakeHost();
+    TPlugState state = WithEQ(StateOf(*host), {0.2f, 0.7f});
+    state.ByReference = false;
+    state.Flags.NoEmbed = false;
+    state.Knobs = {0, 10, 20, -30, 400};
+    for (const auto& [rate, last] : {std::pair(44.0, 0.5f), {44100.0, INFINITY}}) {
+        state.Impulse = ImageOf(Noise(3000, 22), rate, last);
+        const auto other = MakeHost();
+        SetState(*other, state);
+        EXPECT_EQ(other->LastError, "");
+        EXPECT_GT(StateOf(*other).Impulse.size(), 24000u) << "the frames are still there";
+        EXPECT_EQ(StateOf(*other).Knobs, state.Knobs);
+    }
+    state.Impulse.assign(1000, 7);
+    SetState(*host, state);
+    EXPECT_NE(host->LastError.find("damaged"), std::string::npos);
+    EXPECT_EQ(StateOf(*host).Knobs, state.Knobs);
+    EXPECT_EQ(StateOf(*host).Curves[3], state.Curves[3]);
 }
 
 static void Record(TPlugHost& host, const TFrames& sound) {

@@ -100,6 +100,20 @@ TEST(Resampler, SpeedOneCopiesTheSource) {
     }
 }
 
+TEST(Resampler, BackwardsThereIsNothingBeforeTheFirstFrame) {
+    TWAVSample sample(1, sfFloat32, 500, true);
+    std::fill_n(sample.FloatPtr(), 500, 0.7f);
+    for (const double speed : {-1.0, -0.3, -4.0}) {
+        TResampler resampler;
+        resampler.SetSource(sample, false, 100, 399);
+        resampler.SetSpeed(speed);
+        resampler.Position = 120;
+        std::vector<float> frames(200);
+        EXPECT_EQ(resampler.Render(frames.data(), 200, false), int(-20 / speed) + 1);
+        for (int i = 0; i < 3; ++i) EXPECT_EQ(resampler.Render(frames.data(), 200, false), 0);
+    }
+}
+
 TEST(Resampler, LongKernelsForHighSpeedsDontStay) {
     TWAVSample sample(1, sfFloat32, 100, true);
     TResampler resampler;

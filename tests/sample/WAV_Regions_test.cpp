@@ -16,7 +16,8 @@ TEST(Regions, MarkersReachToWhatFollows) {
 
 TEST(Regions, InvalidOnesAndDuplicatesGo) {
     TWAVSample sample(1, sfInt16, 1000, true);
-    EXPECT_EQ(sample.Regions[size_t(sample.AddRegion("short", 500, 100))].SampleStart, 100);
+    sample.Regions.push_back({.SampleStart = 500, .SampleEnd = 499});
+    sample.AddRegion("one frame", 9, 9);
     sample.AddRegion("same", 10, 20);
     sample.AddRegion("same", 10, 20);
     sample.AddRegion("other", 10, 20);
@@ -24,10 +25,11 @@ TEST(Regions, InvalidOnesAndDuplicatesGo) {
     sample.Regions.push_back({.SampleStart = 1000, .SampleEnd = 5000});
     sample.SetLoop(900, 2000);
     sample.ValidateRegions(false, true, AllRegionKinds);
-    ASSERT_EQ(sample.RegionCount(), 3);
-    EXPECT_EQ(sample.Regions[0].Name, "same");
-    EXPECT_EQ(sample.Regions[1].Name, "other");
-    EXPECT_EQ(sample.Regions[2].SampleEnd, 999);
+    ASSERT_EQ(sample.RegionCount(), 4);
+    EXPECT_EQ(sample.Regions[0].Name, "one frame");
+    EXPECT_EQ(sample.Regions[1].Name, "same");
+    EXPECT_EQ(sample.Regions[2].Name, "other");
+    EXPECT_EQ(sample.Regions[3].SampleEnd, 999);
     EXPECT_EQ(sample.Loop.SampleEnd, 999);
 }
 

@@ -266,7 +266,7 @@ int TSample::GetSamplerate() const {
 }
 void TSample::SetSamplerate(int value) {
     constexpr int quality = 9;
-    const int rate = std::clamp(value, 1, 999999);
+    const int rate = std::clamp(value, MinSampleRate, 999999);
     ThreadProgress().Caption = L"Resampling to " + IntToStr(rate) + L"Hz";
     Edit([&] { Sample->SetSampleRate(rate, quality); });
 }
