@@ -199,6 +199,23 @@ TEST_F(TWindowTest, TheEqualiserTurnedIntoAnImpulseSoundsLikeItself) {
     EXPECT_LT(high, low * 0.5);
 }
 
+TEST_F(TWindowTest, TheEqualiserResetsToFlat) {
+    Click(Equalizer, Tabs);
+    const std::vector<uint8_t> flat = Host.SaveState();
+    DragMouse(At(300, 315), At(712, 315), 40);
+    EXPECT_NE(Host.SaveState(), flat);
+    PumpAfterInput = false;
+    std::thread user([] {  // while the menu's own loop runs
+        Sleep(500);
+        TypeKey('E');
+    });
+    Click(8, 338);
+    THostWindow::Pump(1500);
+    user.join();
+    PumpAfterInput = true;
+    EXPECT_EQ(Host.SaveState(), flat);
+}
+
 TEST_F(TWindowTest, AHostWithLessRoomGetsTheTopLeftPartOnce) {
     std::vector<uint8_t> bits(200 * 100 * 3 + 1, 0xEE);
     THostPicture picture = {bits.data(), 200, 100, 0, 0, 0};
