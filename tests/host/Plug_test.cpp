@@ -476,6 +476,29 @@ TEST(Plug, ThePreviewPlaysTheImpulseAndStartsOver) {
     }
 }
 
+TEST(Plug, RewindingEndsInSilenceAndWithStop) {
+    SaveFrames(TFrames(2 * 20000, 0.5f), L"steady_ir.wav");
+    const auto host = MakeHost();
+    ASSERT_TRUE(host->LoadImpulse(ExpandFileName(L"steady_ir.wav")));
+    const auto loudest = [&] {  // of the end of a second
+        float peak = 0;
+        for (int i = 0; i < 100; ++i) {
+            TFrames output(2 * 441);
+            host->Render(output.data(), output.data(), 441);
+            TPlugHost::PumpMessages();
+            if (i >= 90) peak = std::max(peak, std::fabs(*std::ranges::max_element(output)));
+        }
+        return peak;
+    };
+    host->Plug().HandleHostMessage(hmCommand, hcRewind, 2);  // whose release never comes
+    EXPECT_LT(loudest(), 1e-6f);
+    host->Plug().HandleHostMessage(hmCommand, hcStop, 1);
+    host->Plug().HandleHostMessage(hmCommand, hcPlay, 1);
+    TFrames output(2 * 10000);
+    for (size_t i = 0; i < output.size(); i += 500) host->Render(&output[i], &output[i], 250);
+    EXPECT_NEAR(output.back(), 0.5f, 1e-3f) << "it plays again at its speed";
+}
+
 TEST(Plug, TheHistoryBeginsWithWhatTheUserFinds) {
     const auto host = MakeHost();
     TPlugState state = StateOf(*host);

@@ -38,6 +38,16 @@ TEST(SampleProperties, TuningIsSplitIntoNoteAndCents) {
     EXPECT_EQ(TuningOfPitch(59.97).Cents, 97);
 }
 
+TEST(SampleProperties, ARateThatNoFileCanHaveIsNotTaken) {
+    TWAVSample sample(1, sfFloat32, 100, true);
+    for (const double rate : {44.1, 0.0, -1.0, 1e12, double(NAN)}) {
+        TSampleProperties properties;
+        properties.Rate = rate;
+        SetProperties(sample, properties);
+        EXPECT_EQ(sample.SampleRate, 44100);
+    }
+}
+
 struct PropertiesForm : TToolTest {
     static void TypeInto(const wchar_t* name, const std::wstring& text) {
         Find<TQuickCustomMemo>(name).SetFocus();
