@@ -24,11 +24,11 @@ void TDrumStretcher::Stretch(int first, int& last) {
     Sample->ConvertFormat(Sample->Channels, sfFloat32);
     if (!Sample->EnsureInMemory()) throw EOutOfMemory();
     const int oldLast = last, loopEnd = Sample->Loop.SampleEnd;
-    double carry = 0;
+    double carry = 0;  // what rounding has left: a bar stays a bar
     for (int sliceLast = last; sliceLast >= first;) {
         const int start = SliceStart(first, sliceLast);
-        carry = (sliceLast - start + 1 + carry) * StretchFactor;
-        const int length = Round(carry), newLast = std::max(start + length - 1, start);
+        carry += (sliceLast - start + 1) * StretchFactor;
+        const int length = std::max(Round(carry), 1), newLast = start + length - 1;
         carry -= length;
         StretchSlice(start, sliceLast, newLast);
         if (!KeepLength) last += newLast - sliceLast;

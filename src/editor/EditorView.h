@@ -82,4 +82,5 @@ private:
 
     TMEnvEditor& Editor;
     bool IsUpdatingRanges = false, IsShowingTimes = false;
+    bool WasEmpty = false, IsFilled = false;  // a sample that gets its first frames is shown as a whole
 };

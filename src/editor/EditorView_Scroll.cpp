@@ -1,6 +1,7 @@
 // The part of times and levels that the view shows. The scroll bars own it; here it becomes pixels.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "controls/scrolling/QuickScroller.h"
 #include "controls/text/QuickLabels.h"
@@ -100,6 +101,10 @@ void TEditorView::UpdateScrollRanges() {
         SetLimits(*Editor.LevelScroller, -top, 0, std::min(top, MinLevelSpan), isBounded ? -top : -1, 0);
     }
     IsUpdatingRanges = false;
+    if (std::exchange(IsFilled, false)) {
+        ZoomTo(-1, -1);
+        Editor.TimeScroller->StopSmoothing(true);
+    }
     if (Editor.TimeScroller->SelLength() > 0 && !IsShowingTimes) {
         IsShowingTimes = true;
         TimeScrollerChange(nullptr);

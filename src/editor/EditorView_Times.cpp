@@ -112,6 +112,8 @@ void TEditorView::UpdateTimeRange() {
         TempoMode = Editor.Sample->IsLoop && Editor.Sample->Tempo >= 10 && Editor.Sample->Tempo <= 999;
         TotalTime = SamplesToTime(std::max(Editor.Sample->Length, 1));
         SamplesPerPixel = TimePerPixel / SamplesToTime(1);
+        IsFilled |= WasEmpty && !Editor.Sample->IsEmpty();
+        WasEmpty = Editor.Sample->IsEmpty();
         UpdateLaneLengths();
     } else if (Editor.Envelope) {
         BipolarLevels = Editor.Envelope->IsBipolar();

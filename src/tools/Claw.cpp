@@ -35,10 +35,14 @@ std::vector<TBlock> FindBlocks(const TWAVSample& sample, int first, int last, co
     if (!(block >= 1)) return blocks;
     const double phase = settings.FirstBeat + settings.Removed * block;  // where one of the blocks ends
     int removed = 0, free = first;
+    double carry = 0;  // what rounding has left: a bar stays a bar
     for (double end = phase + std::floor((first - phase) / period) * period; end - block <= last + block;
          end += period) {
         const int frame = Round(end), to = settings.SnapToMarkers ? Snapped(sample, frame, block / 2) : frame;
-        const TBlock cut = {std::max(Round(end - block) + to - frame, free), std::min(to, last + 1), removed};
+        carry += block;
+        const int length = Round(carry);
+        carry -= length;
+        const TBlock cut = {std::max(to - length, free), std::min(to, last + 1), removed};
         if (cut.Length() <= 0) continue;
         blocks.push_back(cut);
         removed += cut.Length();

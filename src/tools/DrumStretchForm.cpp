@@ -79,7 +79,7 @@ void TMEDrumStretchToolForm::ShowEditorState() {
     int first, last;
     Editor->GetSelectionFrames(first, last);
     const TWAVSample& sample = *Editor->Sample;
-    WholeSample = first == 0 && last == sample.Length - 1;
+    WholeSample = first == 0 && last >= sample.Length - 1;  // also when it is empty
     const bool hasTempo = WholeSample && sample.Tempo > 0;
     TempoLabel->SetCaption(L"tempo \uE5A0(" + IntToStr(Round64(sample.Tempo)) + L"BPM)");
     TempoLabel->SetVisible(hasTempo);
@@ -146,7 +146,12 @@ int TMEDrumStretchToolForm::Change(TWAVSample& sample, int first, int last) {
     stretcher.KeepLength = !InsBox->Down();
     if (LoopBox->Down()) stretcher.LoopCrossfade = 0.5;
     stretcher.AdjustTempo = WholeSample;
-    if (Clip) ReplaceByLoop(sample, first, last, *Clip);
+    if (Clip) {
+        // A loop without a tempo has that of the sample, or gets it when it is stretched to the selection.
+        const double fit = Editor->HasSelection() ? std::max(SelectionMs() / SourceMs(), 1.0) : 1;
+        if (WholeSample) sample.Tempo = Clip->Tempo > 0 ? Clip->Tempo : sample.Tempo * fit;
+        ReplaceByLoop(sample, first, last, *Clip);
+    }
     return StretchDrums(sample, first, last, stretcher, AutoSliceBox->Down());
 }
 

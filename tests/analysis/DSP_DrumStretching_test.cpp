@@ -55,6 +55,20 @@ TEST_F(DrumStretcher, HitsMoveAndTailsGrow) {
             }
 }
 
+TEST_F(DrumStretcher, ManySlicesAddUpToTheWholeLength) {
+    for (const double factor : {0.9, 1.25, 2.0}) {
+        TWAVSample loop(1, sfFloat32, 100000, true);
+        loop.RegionsLocked = false;
+        for (int i = 0; i < 97; ++i) loop.AddRegion("", i * 1031, MarkerEnd);
+        Stretcher.TailMode = TDrumStretcher::TTail::Plain;
+        Stretcher.SetSample(loop);
+        Stretcher.StretchFactor = factor;
+        int last = loop.Length - 1;
+        Stretcher.Stretch(0, last);
+        EXPECT_NEAR(loop.Length, 100000 * factor, 1);
+    }
+}
+
 TEST_F(DrumStretcher, ShorterSlicesAreCutAndFaded) {
     Stretcher.StretchFactor = 0.5;
     int last = Loop.Length - 1;

@@ -36,6 +36,19 @@ TEST(Claw, EveryBeatLosesTheBlockThatWasChosen) {
     }
 }
 
+TEST(Claw, ABarStaysABar) {
+    for (const double tempo : {120.0, 123.4, 97.0}) {
+        TWAVSample song(1, sfFloat32, 44100 * 60, true);
+        song.SampleRate = song.StoredRate = 44100;
+        song.Tempo = tempo;
+        const int beats = 100;
+        song.Crop(0, Round(beats * 44100 * 60 / tempo) - 1);
+        const int length = song.Length;
+        ExtractBlocks(song, 0, length - 1, {.SnapToMarkers = false});
+        EXPECT_NEAR(song.Length, length * 0.75, 1.5) << tempo;
+    }
+}
+
 TEST(Claw, BlocksEndAtMarkersNearby) {
     TBeats beats;
     beats.AddRegion("near", Beat + 1000, MarkerEnd);

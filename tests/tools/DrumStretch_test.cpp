@@ -80,6 +80,22 @@ TEST_F(DrumForm, ATypedTempoRetimesTheLoop) {
     Editor.SetSample(nullptr);
 }
 
+// Four beats each.
+TEST_F(DrumForm, TheTempoIsThatOfTheLoopThatIsThere) {
+    for (const double known : {0.0, 160.0}) {
+        const auto old = MakeLoop(2, 0.5f), loop = MakeLoop(1.5, 0.5f);
+        old->Tempo = 120;
+        loop->Tempo = known;
+        SaveWAVFile(*loop, File);
+        Editor.SetSample(old.get());
+        Editor.SelectFrames(0, old->Length - 1);
+        EXPECT_TRUE(UseTool(Drop.get(), {[] { Click(L"ResetBtn"); }, [] { TypeKey(VK_RETURN); }}));
+        EXPECT_EQ(old->Length, 96000);
+        EXPECT_NEAR(old->Tempo, 120, 0.01) << known;
+        Editor.SetSample(nullptr);
+    }
+}
+
 TEST_F(DrumForm, ADroppedLoopFitsTheSelection) {
     SaveWAVFile(*MakeLoop(1, 0.1f), File);
     Select(2, 4);
