@@ -1,5 +1,9 @@
 #include "analysis/DSP_TempoDetection2.h"
 
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
 #include "analysis/SampleFeed.h"
 #include "core/AllTools.h"
 #include "core/SysTools.h"
@@ -22,6 +26,7 @@ void TTempoDetector::Listen() {
     bool estimated = false;
     int64_t total = 0;
     do {
+        IsRepeated = total > 0;
         int position = 0, nextProgress = progressStep;
         while (const int count = feed.Read(position)) {
             Tracker->Process(feed.Channels(), count);
@@ -54,6 +59,25 @@ void TTempoDetector::MarkOnsets() {
     Sample.AddMarkers(frames);
 }
 
+// By the usual distance of beats. A short loop that was played again needn't be whole beats long: the distances around
+// its joints are others, and don't count.
+double TTempoDetector::TempoOfLoop() const {
+    constexpr double tolerance = 0.01;
+    std::vector<int> distances;
+    TBeatRecord before = {}, beat = {};
+    for (int i = 0; i < Tracker->BeatCount(); ++i, before = beat) {
+        Tracker->GetBeat(beat, i);
+        if (i > 0) distances.push_back(beat.Frame - before.Frame);
+    }
+    if (distances.empty()) return 0;
+    const auto middle = distances.begin() + ptrdiff_t(distances.size() / 2);
+    std::ranges::nth_element(distances, middle);
+    const double usual = *middle;
+    std::erase_if(distances, [=](int distance) { return std::abs(distance - usual) > usual * tolerance; });
+    const double sum = std::accumulate(distances.begin(), distances.end(), 0.0);
+    return sum > 0 ? 60 * Sample.SampleRate * double(distances.size()) / sum : 0;
+}
+
 void TTempoDetector::Detect(TTempoMarkers markers) {
     constexpr double shortestMs = 250;  // one beat at the highest tempo that there is
     if (!Tracker || Sample.Length < Sample.MsToFrames(shortestMs)) return;
@@ -82,7 +106,8 @@ void TTempoDetector::Detect(TTempoMarkers markers) {
             }
             if (markers == TTempoMarkers::Downbeat && i == firstBar) Sample.SetDownbeat(beat.Frame);
         }
-        Sample.Tempo = tempos / count;
+        const double tempo = IsRepeated ? TempoOfLoop() : 0;
+        Sample.Tempo = tempo > 0 ? tempo : tempos / count;
         Sample.IsLoop = true;
         Sample.NoStoredTempo = false;
     }

@@ -24,7 +24,9 @@ public:
 private:
     void Listen();
     void MarkOnsets();
+    double TempoOfLoop() const;  // 0: unknown
 
     TWAVSample& Sample;
+    bool IsRepeated = false;  // the tracker has heard it more than once
     TElastiquePtr<IBeatTracker> Tracker;
 };

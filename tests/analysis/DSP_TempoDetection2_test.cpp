@@ -44,6 +44,16 @@ TEST(TempoDetector, ShortLoops) {
     EXPECT_EQ(loop.Regions.size(), 4u);
 }
 
+TEST(TempoDetector, ALoopNeedNotBeWholeBeatsLong) {
+    for (const double bpm : {93.5, 120.0, 140.0})
+        for (const double seconds : {4.3, 7.1, 9.77}) {
+            TWAVSample clicks(1, sfFloat32, int(seconds * 44100), true);
+            AddClicks(clicks, bpm);
+            TTempoDetector(clicks).Detect(TTempoMarkers::None);
+            EXPECT_NEAR(clicks.Tempo, bpm, 0.3) << seconds;
+        }
+}
+
 TEST(TempoDetector, NothingToFindLeavesTheSampleAlone) {
     for (const int length : {0, 1, 3000, 100000}) {
         TWAVSample sample(2, sfInt16, length, true);
