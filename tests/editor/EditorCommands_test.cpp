@@ -409,17 +409,6 @@ TEST_F(EditorCommands, TheEditMenuMovesFramesWhereTheUserExpects) {
     }
 }
 
-TEST_F(EditorCommands, TheFirstFramesOfASampleAreShownAsAWhole) {
-    CopyToClipboard(*Sample, 0, Sample->Length - 1);
-    for (const int command : {PasteInsert, PasteMix, PasteMixEnvelope, InsertSilence}) {
-        Show(std::make_unique<TWAVSample>(1, sfFloat32, 0, true));
-        EditMenu(command);
-        EXPECT_GT(Sample->Length, 10000);
-        EXPECT_EQ(Editor.TimeScroller->Position(), 0);
-        EXPECT_NEAR(Editor.TimeScroller->SelLength(), Editor.View->TotalTime, 1e-9) << command;
-    }
-}
-
 TEST_F(EditorCommands, TwoEditorsExchangeAudioOverTheClipboard) {
     TEditorForm* const other = Create<TEditorForm>(nullptr);
     const TOwned<TEditorForm> owner{other};

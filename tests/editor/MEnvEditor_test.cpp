@@ -7,6 +7,7 @@
 #include "controls/text/QuickLabels.h"
 #include "editor/EditorFolders.h"
 #include "EditorWindow.h"
+#include "formats/WAVFiles.h"
 #include "ui/WallpaperPanels.h"
 
 struct MEnvEditor : TEditorWindowTest {
@@ -67,6 +68,21 @@ TEST_F(MEnvEditor, ASampleFillsTheView) {
     Sample->Tempo = 1000;
     Editor.View->Refresh();
     EXPECT_FALSE(Editor.View->TempoMode);
+}
+
+TEST_F(MEnvEditor, TheFirstFramesOfASampleAreShownAsAWhole) {
+    CopyToClipboard(*Sample, 0, Sample->Length - 1);
+    const TEditorMenus& menus = *Editor.Menus;
+    for (TQuickMenuItem* const command :
+         {menus.WPasteMenu, menus.WMPasteMenu, menus.WEMPasteMenu, menus.WSilenceMenu}) {
+        TWAVSample empty(1, sfFloat32, 0, true);
+        Editor.SetSample(&empty);
+        Editor.Commands->WDelMenuClick(command);
+        EXPECT_GT(empty.Length, 10000);
+        EXPECT_EQ(Editor.TimeScroller->Position(), 0);
+        EXPECT_NEAR(Editor.TimeScroller->SelLength(), Editor.View->TotalTime, 1e-9);
+        Editor.SetSample(nullptr);
+    }
 }
 
 TEST_F(MEnvEditor, NothingRemainsOfADetachedSample) {
