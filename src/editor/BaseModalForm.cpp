@@ -57,6 +57,11 @@ bool TMEBaseModalForm::HasEditor() const {
     return Editor && Editor->Tools->HasDialog(*this);
 }
 
+void TMEBaseModalForm::CancelModal() {
+    if (HasEditor()) TakeBack();
+    TTvBaseVectorForm::CancelModal();
+}
+
 void TMEBaseModalForm::ShowStatus(const String& text) {
     if (HasEditor()) Editor->SetStatusText(text);
 }

@@ -20,8 +20,11 @@ class TMEBaseModalForm : public TTvBaseVectorForm {
 public:
     void Setup(TMEnvEditor& editor);  // shows what the editor holds, and the user's last values
     bool HasEditor() const;
-    virtual void TakeBack() {}  // what the editor shows of a change that isn't accepted yet
+    // What the editor shows of a change that isn't accepted yet
+    virtual void TakeBack() {}       // for good
+    virtual void ShowTrial(bool) {}  // hides it for a while
 
+    void CancelModal() override;  // takes back at once: the loop may end only after the editor is gone
     void Build() override;
     void Shutdown() override;
     void Resize() override;

@@ -210,6 +210,7 @@ void TEditorCommands::WAV16IMenuClick(TObject*) {
 
 void TEditorCommands::NewMenuClick(TObject*) {
     if (!Editor.Sample) return;
+    Editor.EndWork();
     Editor.Undo->EditAudio(L"new", 0, MEUpdate_All, [&] {
         ClearSample();
         Editor.View->Refresh();

@@ -62,7 +62,7 @@ void TEditorDrops::DropFileTargetGetDropEffect(TShiftState shift, TPoint point, 
 void TEditorDrops::ShowWhatWouldHappen(TShiftState shift, TPoint point) {
     const String name = ExtractFileNameNoExt(DropFileTarget.Files[0]), sample = Editor.Sample->GetDisplayName();
     IsHinting = true;
-    const int region = FitFileIntoSelection && !shift.Has(ssShift) ? RegionAt(shift, point) : NoRegion;
+    const int region = FitIntoSelection && !shift.Has(ssShift) ? RegionAt(shift, point) : NoRegion;
     AimAt(region);
     if (shift.Has(ssShift)) return Editor.SetStatusText(L"Append " + name + L" to " + sample);
     Editor.SetStatusText(L"Replace " +
@@ -111,7 +111,7 @@ void TEditorDrops::DropFileTargetDrop(TShiftState shift, TPoint, DWORD& effect) 
             taken = ImportMIDIScore(fileName);
             break;
         case TKind::Audio:
-            taken = Editor.Sample ? DropAudio(shift, fileName) : ImportAudioEnvelope(fileName);
+            taken = Editor.Sample ? DropAudio(shift, fileName, effect) : ImportAudioEnvelope(fileName);
             if (taken && effect == DROPEFFECT_MOVE) DeleteToRecycleBin(fileName);
             break;
         case TKind::Refused:
@@ -120,11 +120,28 @@ void TEditorDrops::DropFileTargetDrop(TShiftState shift, TPoint, DWORD& effect) 
     if (!taken) effect = DROPEFFECT_NONE;
 }
 
-bool TEditorDrops::DropAudio(TShiftState shift, const String& fileName) {
+bool TEditorDrops::DropAudio(TShiftState shift, const String& fileName, DWORD& effect) {
     DropRegion = NoRegion;  // stays selected
     if (shift.Has(ssShift)) return AppendFile(fileName);
     const bool isPart = Editor.HasSelection() || shift.Has(ssCtrl);
-    return isPart && FitFileIntoSelection ? FitFileIntoSelection(Editor, fileName) : Editor.Files->LoadFile(fileName);
+    if (!isPart || !FitIntoSelection) return Editor.Files->LoadFile(fileName);
+    effect = DROPEFFECT_COPY;  // the user may still cancel
+    return FitFile(fileName);
+}
+
+bool TEditorDrops::FitFile(const String& fileName) {
+    const TWaitCursor wait;
+    Dropped = LoadReplacement(*Editor.Sample, fileName);
+    if (Dropped && Dropped->IsEmpty()) Dropped.reset();
+    if (Dropped)
+        PostMessageW(Editor.Handle(), WM_FITDROPPED, 0, 0);
+    else
+        Editor.SetStatusText(L"Error while loading the file.");
+    return Dropped != nullptr;
+}
+
+void TEditorDrops::FitDropped() {
+    if (Dropped && Editor.Sample) FitIntoSelection(Editor, std::move(Dropped));
 }
 
 bool TEditorDrops::AppendFile(const String& fileName) {

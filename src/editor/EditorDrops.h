@@ -19,6 +19,10 @@ public:
     bool ImportAudioEnvelope(const String& fileName);
     void AnalyzeMenuClick(TObject* sender);
 
+    // The audio of a file for the selection: the dialog opens once the program that it came from is free again.
+    bool FitFile(const String& fileName);
+    void FitDropped();
+
     int DropRegion = NoRegion;  // what a drop would replace, as the user sees it
 
 private:
@@ -32,12 +36,13 @@ private:
     void ShowWhatWouldHappen(TShiftState shift, TPoint point);
     void AimAt(int region);
     int RegionAt(TShiftState shift, TPoint point) const;
-    bool DropAudio(TShiftState shift, const String& fileName);
+    bool DropAudio(TShiftState shift, const String& fileName, DWORD& effect);
     bool AppendFile(const String& fileName);
 
     TMEnvEditor& Editor;
-    double SelStart = -1, SelEnd = -1;  // the user's selection, while DropRegion is selected
-    bool IsHinting = false;             // the status line says what would happen
+    double SelStart = -1, SelEnd = -1;    // the user's selection, while DropRegion is selected
+    std::unique_ptr<TWAVSample> Dropped;  // waits for FitDropped
+    bool IsHinting = false;               // the status line says what would happen
 };
 
 // Notes of the first channel as steps of pitch, or as peaks. Division is that of the MIDI file.

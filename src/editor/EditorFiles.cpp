@@ -66,7 +66,7 @@ bool TEditorFiles::LoadSample(const String& fileName, TLoadResult& result) {
         Editor.SetStatusText(LoadFailure(result));
         return false;
     }
-    Editor.NotifyHost(TMEHostEvent::StopPlayback);  // what is being recorded belongs to the old sample
+    Editor.EndWork();
     constexpr int undoFlags = ufLanes | ufKeepLanes | ufKeepScratchLane, allLanes = 15;
     Editor.Undo->EditAudio(L"load " + ExtractFileNameNoExt(fileName), undoFlags, MEUpdate_All, [&] {
         Editor.AmpMaps.ResetMaps(Editor.View->TotalTime, allLanes);

@@ -40,6 +40,9 @@ public:
     void PasteMenuClick(TObject* sender);
     bool CanPasteState() const;
     void ReplaceCurve(const TCustomMEnvelope& curve);  // by one of the same kind; without an undo step
+    // While the dialog is open, the editor shows the chosen file's curve.
+    void ShowPreview(bool value);  // hides it for a while
+    void EndPreview();             // the dialog brings nothing back any more
 
     // ---- Dragging the selected audio to other programs. The file is written when it is dropped.
     void DragSampleOut(const String& folder, const String& defaultName);
@@ -71,6 +74,8 @@ private:
     TMEnvEditor& Editor;
     const TOwned<TDropFileSource> DragWAV;
     String DragFileName;  // of the drag under way
+    // While the user looks through state files: the curve that he had, and the one that is shown.
+    std::unique_ptr<TCustomMEnvelope> OwnCurve, PreviewedCurve;
 };
 
 // Runs what writes a file. False: it has failed, and the user knows why.

@@ -44,6 +44,7 @@ std::unique_ptr<TCustomMEnvelope> TEditorFiles::ReadStateFile(const String& file
 bool TEditorFiles::LoadCurve(const String& fileName) {
     const std::unique_ptr<TCustomMEnvelope> curve = ReadStateFile(fileName);
     if (!curve) return false;
+    Editor.EndWork();
     Editor.Undo->SaveEnvUndo(L"load state");
     ReplaceCurve(*curve);
     return true;
@@ -84,23 +85,37 @@ void TEditorFiles::SaveState(TFavOpenDialog& dialog) {
 
 // While the user goes through the files, the editor shows each of them.
 void TEditorFiles::OpenState(TFavOpenDialog& dialog) {
-    const std::unique_ptr<TCustomMEnvelope> backup = Editor.Envelope->Clone();
-    const TCustomMEnvelope* const edited = Editor.Envelope;
+    OwnCurve = Editor.Envelope->Clone();
     Editor.Undo->SaveEnvUndo(L"load state");
     dialog.Options = {ofFileMustExist};
     dialog.OnSelectionChange = Bind<&TEditorFiles::PreviewStateFile>(this);
     const TWeakRef<TMEnvEditor> editor(&Editor);
     const bool accepted = RunFavoriteDialog(Editor, dialog, Favorites);
-    if (!editor || Editor.Envelope != edited) return;  // the owner has changed it meanwhile
+    if (!editor || !OwnCurve) return;  // the owner has changed it meanwhile
     const std::unique_ptr<TCustomMEnvelope> curve = accepted ? ReadStateFile(dialog.FileName) : nullptr;
-    ReplaceCurve(curve ? *curve : *backup);
+    if (curve) OwnCurve->Assign(*curve);
+    EndPreview();
     if (accepted) RememberFolder(dialog.FileName);
+}
+
+void TEditorFiles::ShowPreview(bool value) {
+    if (!OwnCurve || !PreviewedCurve) return;
+    ReplaceCurve(value ? *PreviewedCurve : *OwnCurve);
+}
+
+void TEditorFiles::EndPreview() {
+    PreviewedCurve.reset();
+    if (const std::unique_ptr<TCustomMEnvelope> curve = std::move(OwnCurve)) ReplaceCurve(*curve);
 }
 
 void TEditorFiles::PreviewStateFile(TObject* sender) {
     const String& fileName = static_cast<TFavOpenDialog*>(sender)->FileName;
     if (!FileExistsQuiet(fileName)) return;
-    if (const std::unique_ptr<TCustomMEnvelope> curve = ReadStateFile(fileName)) ReplaceCurve(*curve);
+    if (!OwnCurve) return;
+    if (std::unique_ptr<TCustomMEnvelope> curve = ReadStateFile(fileName)) {
+        PreviewedCurve = std::move(curve);
+        ReplaceCurve(*PreviewedCurve);
+    }
 }
 
 // ---- The clipboard

@@ -37,7 +37,8 @@ public:
     bool HotRegionEnd = false;
     int DraggedRegion() const;
 
-    int HotPoint = -1;  // below the mouse, or held
+    int HotPoint = -1;   // below the mouse, or held
+    void DeletePoint();  // that one, if there is one that can go
     int HotKind = HotIsPoint;
     bool PointDragging = false;
     int ActiveWheelTag = -1;  // the wheel of EnvPanel that is held

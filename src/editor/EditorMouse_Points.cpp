@@ -232,6 +232,10 @@ void TEditorMouse::AddPoint(TShiftState shift, int x, int y) {
     Editor.View->SetDraftSpectrum(true);
 }
 
+void TEditorMouse::DeletePoint() {
+    if (!PointDragging && HasHotPoint() && Editor.Envelope->CanDeletePoint(HotPoint)) DeleteHotPoint();
+}
+
 void TEditorMouse::DeleteHotPoint() {
     Editor.Undo->SaveEnvUndo(L"delete point");
     const TEditorEdit edit(Editor, MEUpdate_Points);

@@ -13,7 +13,7 @@
 
 std::span<const TEditorTool> EditorToolTable;
 void (*RunEditorScript)(TMEnvEditor&, const String&) = nullptr;
-bool (*FitFileIntoSelection)(TMEnvEditor&, const String&) = nullptr;
+void (*FitIntoSelection)(TMEnvEditor&, std::unique_ptr<TWAVSample>) = nullptr;
 
 const TEditorTool* TEditorTools::Find(TToolId id) {
     const auto row = std::ranges::find(EditorToolTable, id, &TEditorTool::Id);
@@ -79,19 +79,9 @@ bool TEditorTools::HasDialog(const TForm& dialog) const {
     return std::ranges::any_of(Dialogs, [&](const auto& open) { return open == &dialog; });
 }
 
-// Their modal loops may end only after the editor is gone: what they show in it is taken back at once.
-void TEditorTools::CancelDialogs() {
-    std::erase_if(Dialogs, [](const auto& dialog) { return !dialog; });
-    for (const auto& dialog : Dialogs) {
-        dialog->ModalResult = mrCancel;
-        if (auto* const tool = dynamic_cast<TMEBaseModalForm*>(&*dialog)) tool->TakeBack();
-    }
-}
-
-void TEditorTools::ReleaseDialogs() {
+void TEditorTools::ShowTrials(bool value) {
     for (const auto& dialog : Dialogs)
-        if (dialog) dialog->ModalResult = mrCancel;
-    Dialogs.clear();
+        if (auto* const tool = dynamic_cast<TMEBaseModalForm*>(dialog.Get())) tool->ShowTrial(value);
 }
 
 // ---- Scripts

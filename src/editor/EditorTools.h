@@ -39,8 +39,8 @@ struct TEditorTool {
 };
 extern std::span<const TEditorTool> EditorToolTable;                          // before editors are made
 extern void (*RunEditorScript)(TMEnvEditor& editor, const String& fileName);  // the same for scripts
-// Fits a dropped file into the selection; False when it didn't. Without it, drops always concern the whole sample.
-extern bool (*FitFileIntoSelection)(TMEnvEditor& editor, const String& fileName);
+// Lets the user fit a dropped loop into the selection. Without it, drops always concern the whole sample.
+extern void (*FitIntoSelection)(TMEnvEditor& editor, std::unique_ptr<TWAVSample> loop);
 
 class TEditorTools {
 public:
@@ -67,8 +67,9 @@ public:
     // ---- Open dialogs. Hosts close windows and load projects whenever they like.
     void AddDialog(TForm& dialog) { Dialogs.emplace_back(&dialog); }
     bool HasDialog(const TForm& dialog) const;  // False: it must not touch the editor any more
-    void CancelDialogs();                       // for when the editor is hidden
-    void ReleaseDialogs();                      // what they work on has been replaced
+    void ReleaseDialogs() { Dialogs.clear(); }  // see TMEnvEditor::EndWork
+    // Live tools show a change that the user may still cancel. While a project is saved it is hidden.
+    void ShowTrials(bool value);
 
 private:
     void ScriptItemClick(TObject* sender);

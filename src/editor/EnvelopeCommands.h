@@ -57,6 +57,7 @@ public:
     void PtCopyValueMenuClick(TObject* sender);
     void PtPasteValueMenuClick(TObject* sender);
     void PtTypeInValueMenuClick(TObject* sender);
+    void TakeSharedItems();  // undo and the background's look, from the menu of samples
 
 private:
     template <class Change>
@@ -66,7 +67,6 @@ private:
     void SetSettingsFlags(const wchar_t* name, TMEUpdate update, int flags);
     void ChangeLFOFlags(const wchar_t* name, TMEUpdate update, int flags);
     void AddPointsAt(std::span<const std::pair<double, double>> ranges);
-    void TakeSharedItems();
     bool HasMenuPoint() const;
 
     TMEnvEditor& Editor;

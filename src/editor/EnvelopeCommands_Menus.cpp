@@ -16,8 +16,6 @@ void TEnvelopeCommands::TakeSharedItems() {
     };
     takeBehind(menus.UndoSepMenu, {menus.UndoBackMenu, menus.UndoMenu, menus.UndoHistMenu});
     takeBehind(menus.ToolsEndSepMenu, {menus.ViewGradientMenu, menus.InvGridMenu});
-    // The owner's menus may use these keys, too.
-    for (TQuickMenuItem* item : {menus.UndoMenu, menus.UndoBackMenu, menus.ViewGradientMenu}) item->ShortCut = scNone;
 }
 
 void TEnvelopeCommands::EnvOptionsMenuPopup(TObject*) {

@@ -9,9 +9,6 @@
 #include "editor/EditorParts.h"
 #include "vcl/Forms.h"
 
-constexpr UINT WM_POPUPMENU = WM_USER + 333;  // W: the index for PopupMenuAt
-constexpr UINT WM_WARNING = WM_USER + 334;
-
 TMEnvEditor::TMEnvEditor()
     : View(std::make_unique<TEditorView>(*this)),
       Markers(std::make_unique<TPlayMarkers>(*this)),
@@ -64,6 +61,7 @@ TRect TMEnvEditor::GetRect_Outside() {
 void TMEnvEditor::Dispatch(TMessage& message) {
     if (message.Msg == WM_POPUPMENU) return PopupMenuAt(int(message.WParam), false);
     if (message.Msg == WM_WARNING) return SetStatusText(Warning);
+    if (message.Msg == WM_FITDROPPED && Drops) return Drops->FitDropped();
     if (message.Msg == WM_DESTROY && Drops) Drops->DropFileTarget.Unregister();  // also when the host does it
     TWPFrame::Dispatch(message);
     if (message.Msg != CM_ENABLEDCHANGED || !EnvVisual) return;
@@ -71,6 +69,13 @@ void TMEnvEditor::Dispatch(TMessage& message) {
     EnvVisual->Invalidate();
     TQuickPopupMenu* const menu = GetOpenQuickPopupMenu();
     if (!Enabled() && menu && (menu == Menus->WAVOptionsMenu || menu == Menus->EnvOptionsMenu)) CloseQuickPopupMenu();
+}
+
+void TMEnvEditor::EndWork() {
+    EndNestedLoops(*this);
+    NotifyHost(TMEHostEvent::EndWork);
+    Files->EndPreview();
+    Tools->ReleaseDialogs();
 }
 
 // ---- Edits

@@ -84,6 +84,14 @@ enum class TMEHostEvent {
     PreviewSample = 9,  // value: the sample, which the owner takes by answering 1
     TimeBase = 10,
     Other = 11,
+    EndWork = 12,  // the owner ends what it does with the sample or curve itself
+};
+
+// What the editor posts to itself, to be done once the present message is.
+enum TEditorMessage : unsigned {
+    WM_POPUPMENU = WM_USER + 333,  // W: the index for PopupMenuAt
+    WM_WARNING,
+    WM_FITDROPPED,
 };
 
 enum TEditMode { emSample = -1, emEnvelope, emLFO, emMap };
@@ -102,7 +110,10 @@ public:
     int EditMode = emEnvelope;
     uint8_t CurrentShape = esSingleCurve;  // these two: of new points
     float CurrentTension = 0;
-    bool Modified = false;                         // since the sample was loaded or saved
+    bool Modified = false;  // since the sample was loaded or saved
+    // Before another sample or curve takes the place of the one that is shown, whoever brings it: ends every tool,
+    // dialog, menu and drag that works on the old one, as if the user had cancelled it. None touches the new one.
+    void EndWork();
     void SetSample(TWAVSample* sample);            // null before the owner frees it
     void AttachSample(TWAVSample* sample);         // the history stays
     void SetEnvelope(TCustomMEnvelope* envelope);  // starts a new history
@@ -180,7 +191,7 @@ public:
     TMethod<void(TObject* sender, int point, int x, int y)> OnSelectPoint;
     intptr_t NotifyHost(TMEHostEvent event, int index = 0, intptr_t value = 0);
     void SetStatusText(const String& text);
-    void ShowWarning(const String& text);  // again when the running command, which may tell its result, has ended
+    void ShowWarning(const String& text);        // again when the running command, which may tell its result, has ended
     void PopupMenuAt(int index, bool deferred);  // the main menu, open at that item of its first level
 
     // ---- Parts

@@ -10,7 +10,7 @@
 // ---- Samples
 
 void TMEnvEditor::SetSample(TWAVSample* sample) {
-    Tools->ReleaseDialogs();
+    if (Sample) EndWork();
     AttachSample(sample);
 }
 
@@ -66,7 +66,7 @@ void TMEnvEditor::CreateScope() {
 // ---- Envelopes
 
 void TMEnvEditor::SetEnvelope(TCustomMEnvelope* envelope) {
-    Tools->ReleaseDialogs();
+    if (Envelope) EndWork();
     Undo->ClearUndo();
     AttachEnvelope(envelope);
 }
@@ -83,6 +83,7 @@ void TMEnvEditor::AttachEnvelope(TCustomMEnvelope* envelope) {
         EditMode = emMap;
     if (Sample) return;  // a lane: the layout stays that of the sample
 
+    Envelopes->TakeSharedItems();
     View->UpdateTimeRange();
     if (envelope) {
         View->SetSnapKind(0);

@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "formats/WAVCodecs.h"
+#include "vcl/Application.h"
 
 // ---- The dialog
 
@@ -41,7 +42,7 @@ bool TCompressedWAVSample::ChooseFormat(bool suggestPCM) {
     ACMFORMATCHOOSEW dialog{};
     dialog.cbStruct = sizeof dialog;
     dialog.fdwStyle = ACMFORMATCHOOSE_STYLEF_INITTOWFXSTRUCT;
-    dialog.hwndOwner = GetActiveWindow();
+    dialog.hwndOwner = Application->DialogOwner();
     dialog.pwfx = reinterpret_cast<WAVEFORMATEX*>(record.data());
     dialog.cbwfx = DWORD(record.size());
     dialog.pszTitle = L"Select compressed format";
@@ -51,7 +52,10 @@ bool TCompressedWAVSample::ChooseFormat(bool suggestPCM) {
         dialog.fdwEnum = ACM_FORMATENUMF_CONVERT;
         dialog.pwfxEnum = reinterpret_cast<WAVEFORMATEX*>(const_cast<uint8_t*>(pcm.Data()));
     }
-    if (acmFormatChooseW(&dialog) != 0) return false;
+    {
+        const TSystemDialogScope scope(dialog.hwndOwner);
+        if (acmFormatChooseW(&dialog) != 0) return false;
+    }
     SetChosenFormat(TWaveFormat(record.data(), record.size()));
     rememberedFormat = std::make_unique<TWaveFormat>(Chosen);
     return true;

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "dsp/SoundProcs_Texts.h"
+#include "vcl/NestedLoop.h"
 
 static String TextAt(intptr_t address) {
     return address ? Utf8ToString(reinterpret_cast<const char*>(address)) : String();
@@ -39,12 +40,14 @@ void THostLink::ShowProgress(const String& text) {
 }
 
 void THostLink::ShowWarning(const String& caption, const String& text) {
+    const TNestedLoop loop(nullptr);
     Call(pmShowMessage, Address(StringToUtf8(caption + L"|" + text)), MB_ICONWARNING);
 }
 
 std::optional<String> THostLink::PromptText(const String& caption, const String& text) {
     char buffer[TZumblyPlugHost::PromptSize] = {};
     StringToUtf8(text).copy(buffer, sizeof buffer - 1);
+    const TNestedLoop loop(nullptr);
     if (!Host.PromptText(-1, -1, StringToUtf8(caption).c_str(), buffer)) return {};
     buffer[sizeof buffer - 1] = 0;
     return Utf8ToString(buffer);

@@ -8,7 +8,7 @@
 #include "plugin/Knobs.h"
 #include "sample/EditVol.h"
 
-enum class TButton { Play, Stop, Record, Scrub, Trigger, Normalize, NoAutoScroll, KeyboardInput, NoEmbed, Logo };
+enum class TPlugButton { Play, Stop, Record, Scrub, Trigger, Normalize, NoAutoScroll, KeyboardInput, NoEmbed, Logo };
 constexpr int NumButtons = 10;
 
 // What other threads have to tell. Each stays pending until the UI thread has handled it.
@@ -45,15 +45,20 @@ public:
 
     virtual int KnobValue(TKnob knob) const = 0;
     virtual void SetKnob(TKnob knob, int value, bool notify) = 0;
-    virtual bool IsDown(TButton button) const = 0;
-    virtual void SetDown(TButton button, bool down, bool notify) = 0;  // notify: as if clicked
-    virtual void SetRecording(bool recording) = 0;                     // disables what must not be touched meanwhile
-    virtual void UpdateInfo() = 0;                                     // the texts about the sample and the latency
-    // A THostCommand that concerns the editor alone.
-    virtual void EditorCommand(int command, int value) = 0;
+    virtual bool IsDown(TPlugButton button) const = 0;
+    virtual void SetDown(TPlugButton button, bool down, bool notify) = 0;  // notify: as if clicked
+    virtual void SetRecording(bool recording) = 0;  // disables what must not be touched meanwhile
+    virtual void UpdateInfo() = 0;                  // the texts about the sample and the latency
+    // A THostCommand that concerns the editor alone. False: it is none of those.
+    virtual bool EditorCommand(int command, int value) = 0;
 
     // ---- The sample editor
+    // Before the impulse or the equaliser is replaced: what works on them ends as if cancelled, and touches neither any
+    // more. Whoever brings new ones goes through here.
+    virtual void EndWork() = 0;
+    virtual void ShowTrials(bool value) = 0;  // changes that the user may still cancel
     virtual void SetSample(TWAVSample* sample) = 0;
+    virtual void EqualizerReplaced() = 0;               // its editor forgets the history of the old curve
     virtual bool LoadFile(const String& fileName) = 0;  // reports a failure itself; the sample is kept then
     virtual bool IsModified() const = 0;
     virtual void SetModified(bool modified) = 0;

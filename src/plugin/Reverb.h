@@ -51,7 +51,7 @@ public:
 
     // ---- What the user does. The knob or button has its new value already.
     virtual void KnobMoved(TKnob knob) = 0;
-    virtual void ButtonClicked(TButton button) = 0;
+    virtual void ButtonClicked(TPlugButton button) = 0;
     virtual void StopRecording() = 0;  // drops what has not been delivered yet
     virtual int GetLatency() const = 0;
     virtual void SetLatency(int frames) = 0;  // within 0 to 5 s; the window's texts follow

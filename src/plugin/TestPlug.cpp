@@ -116,7 +116,7 @@ void TTestPlug::ImpulseKnobChanged() {
     SelfConvAmount = float(Window->KnobValue(TKnob::SelfConv) * 0.001);
     ImpulseStretch = float(std::exp2(Window->KnobValue(TKnob::Stretch) / 1000.0));
     EQMix = float(Window->KnobValue(TKnob::EQMix) * 0.001);
-    Flags.Normalize = Window->IsDown(TButton::Normalize);
+    Flags.Normalize = Window->IsDown(TPlugButton::Normalize);
     RequestImpulseUpdate();
 }
 
@@ -137,16 +137,16 @@ void TTestPlug::KnobMoved(TKnob knob) {
         Link.ShowPercentHint(value, 1000);
 }
 
-void TTestPlug::ButtonClicked(TButton button) {
+void TTestPlug::ButtonClicked(TPlugButton button) {
     const bool down = Window->IsDown(button);
     switch (button) {
-        case TButton::Play:
+        case TPlugButton::Play:
             return StartPreview(down, false, down);
-        case TButton::Stop:
+        case TPlugButton::Stop:
             return StopPreview();
-        case TButton::Record:
+        case TPlugButton::Record:
             return SetRecording(down);
-        case TButton::Trigger:
+        case TPlugButton::Trigger:
             if (!Recording)
                 TriggerImpulse = true;
             else
@@ -155,29 +155,29 @@ void TTestPlug::ButtonClicked(TButton button) {
                                  L"record the impulse response from.\r\rPlease consult the help section related to "
                                  L"recording impulse responses.");
             return;
-        case TButton::Normalize:
+        case TPlugButton::Normalize:
             return ImpulseKnobChanged();
-        case TButton::NoAutoScroll:
+        case TPlugButton::NoAutoScroll:
             Flags.NoAutoScroll = down;
             return;
-        case TButton::KeyboardInput:
+        case TPlugButton::KeyboardInput:
             Flags.KeyboardInput = down;
             Link.Call(pmKeyboardInput, 0, down);
             return;
-        case TButton::NoEmbed:
+        case TPlugButton::NoEmbed:
             Flags.NoEmbed = down;
             return;
-        case TButton::Scrub:
-        case TButton::Logo:
+        case TPlugButton::Scrub:
+        case TPlugButton::Logo:
             return;
     }
 }
 
 void TTestPlug::ShowFlags() {
-    Window->SetDown(TButton::NoAutoScroll, Flags.NoAutoScroll, false);
-    Window->SetDown(TButton::KeyboardInput, Flags.KeyboardInput, false);
-    Window->SetDown(TButton::NoEmbed, Flags.NoEmbed, false);
-    Window->SetDown(TButton::Normalize, Flags.Normalize, false);
+    Window->SetDown(TPlugButton::NoAutoScroll, Flags.NoAutoScroll, false);
+    Window->SetDown(TPlugButton::KeyboardInput, Flags.KeyboardInput, false);
+    Window->SetDown(TPlugButton::NoEmbed, Flags.NoEmbed, false);
+    Window->SetDown(TPlugButton::Normalize, Flags.Normalize, false);
 }
 
 TReverbStatus TTestPlug::GetStatus() {
@@ -277,7 +277,7 @@ intptr_t TTestPlug::HandleMessage(int32_t id, intptr_t index, intptr_t value) {
         case hmShowEditor:
             EditorHandle = Window->ShowIn(reinterpret_cast<void*>(value));
             if (value) {
-                Window->SetDown(TButton::Logo, true, false);
+                Window->SetDown(TPlugButton::Logo, true, false);
                 ScrubRequests = 0;
             }
             return 0;
@@ -305,8 +305,8 @@ intptr_t TTestPlug::HandleMessage(int32_t id, intptr_t index, intptr_t value) {
             ReferenceReplyText = StringToUtf8(Impulse.FileName);
             return reinterpret_cast<intptr_t>(ReferenceReplyText.c_str());
         case hmLoadFile:
-            Window->LoadFile(Utf8ToString(reinterpret_cast<const char*>(value)));
-            FinishImpulse();
+            // A failure is told below the host's own message loop, from which it may release us.
+            if (Window->LoadFile(Utf8ToString(reinterpret_cast<const char*>(value)))) FinishImpulse();
             return 0;
         case hmFramePeriod:
             SetAnimFramePeriod(int32_t(value));
@@ -315,29 +315,32 @@ intptr_t TTestPlug::HandleMessage(int32_t id, intptr_t index, intptr_t value) {
             TakeEditorSnapshot(EditorHandle, *reinterpret_cast<THostPicture*>(value));
             return 0;
         case hmLogo:
-            Window->SetDown(TButton::Logo, int32_t(value) == 1, false);
+            Window->SetDown(TPlugButton::Logo, int32_t(value) == 1, false);
             return 0;
         case hmCommand:
             return HandleCommand(int32_t(index), int32_t(value));
         case hmKeyboardInput:
             Flags.KeyboardInput = value != 0;
-            Window->SetDown(TButton::KeyboardInput, Flags.KeyboardInput, false);
+            Window->SetDown(TPlugButton::KeyboardInput, Flags.KeyboardInput, false);
             return 0;
         default:
             return 0;
     }
 }
 
-// Commands that concern the editor alone.
-static constexpr int editorCommands[] = {
-    hcUndo, 22, 30, 33, 34, 35, hcSelectRegion, 40, 41, 42, 43, 44, 45, 48, 60, 61, 62, 63, 64, 65,
-    66,     67, 90, 91, 92, 93};
-
 // 1 when the command is one of ours.
 intptr_t TTestPlug::HandleCommand(int command, int value) {
+    // A release counts whatever has been opened since the press.
+    if (value == 0 && (command == hcScrubMode || command == hcRewind || command == hcFastForward)) {
+        if (command == hcScrubMode) ScrubMode = 0;
+        EndScrub();
+        return 1;
+    }
+    if (value == 0 && (command == hcSelectPlayed || command == hcLeft || command == hcRight))
+        return Window->EditorCommand(command, value);
     if (const int answer = QuickPopupMenuKey(command, value)) return answer;
     if (Window->IsModalDialogOpen() || Window->KnobValue(TKnob::Tab) == 1) return 0;
-    const auto click = [&](TButton button, bool down) { Window->SetDown(button, down, true); };
+    const auto click = [&](TPlugButton button, bool down) { Window->SetDown(button, down, true); };
     switch (command) {
         case hcJog:
         case hcMove:
@@ -352,29 +355,25 @@ intptr_t TTestPlug::HandleCommand(int command, int value) {
             return 1;
         case hcScrubMode:
             ScrubMode = value;
-            if (value > 0) Window->SetDown(TButton::Scrub, true, false);
-            if (value == 0) EndScrub();
+            if (value > 0) Window->SetDown(TPlugButton::Scrub, true, false);
             return 1;
         case hcPlay:
-            if (value > 0) click(TButton::Play, !Window->IsDown(TButton::Play));
+            if (value > 0) click(TPlugButton::Play, !Window->IsDown(TPlugButton::Play));
             return 1;
         case hcStop:
-            if (value == 0) Window->SetDown(TButton::Stop, false, false);
+            if (value == 0) Window->SetDown(TPlugButton::Stop, false, false);
             if (value == 1) StopPreview();
-            if (value == 2) click(TButton::Stop, true);
+            if (value == 2) click(TPlugButton::Stop, true);
             return 1;
         case hcRecord:
-            if (value > 0) click(TButton::Record, !Window->IsDown(TButton::Record));
+            if (value > 0) click(TPlugButton::Record, !Window->IsDown(TPlugButton::Record));
             return 1;
         case hcRewind:
         case hcFastForward:
             if (value == 2) BeginScrub((command == hcRewind ? -4 : 4) * (Playing ? 1 : 0.25));
-            if (value == 0) EndScrub();
             return 1;
         default:
-            if (!std::ranges::binary_search(editorCommands, command)) return 0;
-            Window->EditorCommand(command, value);
-            return 1;
+            return Window->EditorCommand(command, value);
     }
 }
 

@@ -59,7 +59,7 @@ private:
     TMMap& GetEQMap() override { return EQMap; }
     void EqualizerChanged() override;
     void KnobMoved(TKnob knob) override;
-    void ButtonClicked(TButton button) override;
+    void ButtonClicked(TPlugButton button) override;
     void StopRecording() override;
     int GetLatency() const override { return LatencyFrames; }
     void SetLatency(int frames) override;
@@ -88,6 +88,8 @@ private:
     bool NeedsEmbedding() const;
     TPlugState CollectState();
     void ApplyState(TPlugState& state);
+    bool KeepForUndo();
+    class TTrialsHidden;
 
     void RequestImpulseUpdate();
     std::shared_ptr<const TWAVSample> TakeSnapshot();

@@ -38,15 +38,12 @@ void TTestPlug::StartPreview(bool play, bool fromEditor, bool resetSmoothing) {
         if (resetSmoothing && play != Playing) Preview.ResetSmoothing();
         Playing = play;
     }
-    Window->SetDown(TButton::Play, Playing, false);
+    Window->SetDown(TPlugButton::Play, Playing, false);
 }
 
 void TTestPlug::StopPreview() {
     SetRecording(false);
-    if (Scrubbing) {  // also when the release of its key went elsewhere
-        ResumeSpeed();
-        Window->SetDown(TButton::Scrub, false, false);
-    }
+    if (Scrubbing) ResumeSpeed();  // also when the release of its key went elsewhere
     StartPreview(false, false, true);
     const THostLock lock(*PlugHost);
     Preview.ResetSmoothing();
@@ -78,12 +75,13 @@ void TTestPlug::ResumeSpeed() {
         Scrubbing = false;
         Preview.SetTargetSpeed(Playing ? 1 : 0);
     }
+    Window->SetDown(TPlugButton::Scrub, false, false);
     SendHint({});
 }
 
 void TTestPlug::BeginScrub(double speed) {
     ++ScrubRequests;
-    Window->SetDown(TButton::Scrub, true, false);
+    Window->SetDown(TPlugButton::Scrub, true, false);
     SetScrubSpeed(speed);
 }
 
@@ -91,7 +89,6 @@ void TTestPlug::EndScrub() {
     ScrubRequests = std::max(ScrubRequests - 1, 0);  // Stop may have ended it
     if (ScrubRequests > 0) return;
     ResumeSpeed();
-    Window->SetDown(TButton::Scrub, false, false);
 }
 
 void TTestPlug::PlayOnce(std::unique_ptr<TWAVSample> sample) {

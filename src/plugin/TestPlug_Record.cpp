@@ -23,6 +23,7 @@ void TTestPlug::SetRecording(bool on) {
         SpareBuffer = TInputRecorder::MakeBuffer(capacity);
     }
     if (on) {
+        Window->EndWork();
         StartPreview(false, false, true);
         SendHint(L"^hWaiting for impulse...");
         InsertPos = -1;
@@ -175,7 +176,7 @@ void TTestPlug::ProcessRecordedImpulse() {
     const double level = found * Impulse.SampleRate / 44100;
     int first = 0, last = Impulse.Length - 1;
     Impulse.TrimSilence(first, last, std::pow(10.0f, -96.0f / 20));
-    Window->SetDown(TButton::Normalize, click == 0, true);
+    Window->SetDown(TPlugButton::Normalize, click == 0, true);
     if (click == 0) return;
     if (level > 1) Impulse.Amplify(0, Impulse.Length - 1, float(level));  // more than the knob can do
     Window->SetKnob(TKnob::Wet, Round(std::log(std::min(level, 1.0) * 1000 + 1) / std::log(1001) * 1000), true);

@@ -9,10 +9,10 @@
 #include "formats/WAVFiles.h"
 #include "plugin/TestPlug.h"
 
+// An empty impulse, too: a reference to no file would leave the one that is there when the project is opened.
 bool TTestPlug::NeedsEmbedding() const {
     if (!MissingFile.empty()) return false;
-    if (Window->IsModified() && !(Impulse.IsEmpty() && Impulse.FileName.empty())) return true;
-    return !Impulse.FileName.empty() && !FileExistsQuiet(Impulse.FileName);
+    return Window->IsModified() || Impulse.FileName.empty() || !FileExistsQuiet(Impulse.FileName);
 }
 
 TPlugState TTestPlug::CollectState() {
@@ -67,6 +67,16 @@ static std::unique_ptr<TWAVSample> LoadStoredImpulse(const TPlugState& state, co
     return sample;
 }
 
+// What the user made himself is nowhere else. False: there is no room for it.
+bool TTestPlug::KeepForUndo() {
+    try {
+        Window->SaveUndoAudio(L"set state");
+        return true;
+    } catch (const Exception&) {
+        return false;
+    }
+}
+
 void TTestPlug::ApplyState(TPlugState& state) {
     const bool hasImpulse = state.ByReference ? !state.FileName.empty() : !state.Impulse.empty();
     const String fileName =
@@ -75,8 +85,9 @@ void TTestPlug::ApplyState(TPlugState& state) {
     std::unique_ptr<TWAVSample> loaded = hasImpulse ? LoadStoredImpulse(state, fileName, Impulse, failure) : nullptr;
 
     // From here on nothing but the lack of a few bytes of memory can fail.
-    StopRecording();
+    Window->EndWork();
     FinishImpulse();
+    const bool keepsOld = loaded && Window->IsModified() && !Impulse.IsEmpty() && KeepForUndo();
     StartPreview(false, false, true);
     {
         const TFlagScope loading(Loading);
@@ -99,7 +110,8 @@ void TTestPlug::ApplyState(TPlugState& state) {
         for (size_t i = 0; i < state.Knobs.size(); ++i) Window->SetKnob(StoredKnob(i), state.Knobs[i], false);
         Window->SetView(state.View);
     }
-    Window->ClearUndo();
+    Window->EqualizerReplaced();
+    if (!keepsOld) Window->ClearUndo();
     Link.Call(pmKeyboardInput, 0, Flags.KeyboardInput);
     {
         const TFlagScope waits(LevelWaits);
@@ -107,19 +119,38 @@ void TTestPlug::ApplyState(TPlugState& state) {
     }
     ImpulseKnobChanged();
     SetLatency(state.LatencyFrames);
-    if (!failure.empty()) ShowError(failure);
-    if (state.IsCutShort) ShowError(L"Some settings of this project are of an unknown kind and were left out.");
+    FinishImpulse();
+    if (state.IsCutShort)
+        failure += (failure.empty() ? L"" : L"\r\r") +
+                   String(L"Some settings of this project are of an unknown kind and were left out.");
+    if (!failure.empty()) ShowError(failure);  // the last: the host may release us below its message box
 }
+
+// The project gets what the user has accepted. What sounds stays as it is.
+class TTestPlug::TTrialsHidden {
+public:
+    explicit TTrialsHidden(TTestPlug& plug) : Plug(plug) { Show(false); }
+    TTrialsHidden(const TTrialsHidden&) = delete;
+    TTrialsHidden& operator=(const TTrialsHidden&) = delete;
+    ~TTrialsHidden() { Show(true); }
+
+private:
+    void Show(bool value) {
+        const TFlagScope loading(Plug.Loading);
+        Plug.Window->ShowTrials(value);
+    }
+    TTestPlug& Plug;
+};
 
 void TTestPlug::PersistState(IStream* stream, int32_t save) {
     try {
         TIStreamToStream wrapper(stream);
         if (save) {
+            const TTrialsHidden hidden(*this);
             WritePlugState(wrapper, CollectState());
         } else {
             TPlugState state = ReadPlugState(wrapper);
             ApplyState(state);
-            FinishImpulse();
         }
     } catch (const Exception& error) {
         ShowError((save ? L"The settings couldn't be saved. " : L"The settings couldn't be restored. ") +

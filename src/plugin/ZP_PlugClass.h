@@ -7,6 +7,8 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "ui/HostCommands.h"
+
 struct IStream;
 
 // The host's object, handed in at creation. Tag is the HostTag of the calling plug-in.
@@ -93,22 +95,6 @@ enum THostMessageId : int32_t {
     hmCommand = 23,        // Index: a THostCommand, Value: its state. The answer is 1 when it was used
     hmSnapshot = 35,       // Value: a THostPicture
     hmKeyboardInput = 36,  // Value: on or off
-};
-
-// Keys and buttons of the host. Those on the editor's view and menus have no names here.
-enum THostCommand : int32_t {
-    hcJog = 1,
-    hcSpeed = 2,
-    hcMove = 3,
-    hcScrubMode = 4,
-    hcMoveToRegion = 7,
-    hcPlay = 10,
-    hcStop = 11,
-    hcRecord = 12,
-    hcRewind = 13,
-    hcFastForward = 14,
-    hcUndo = 20,
-    hcSelectRegion = 36,
 };
 
 // What a plug-in tells or asks the host: the Id of HandlePlugMessage.

@@ -10,9 +10,7 @@
 #include "controls/text/QuickLabels.h"
 #include "controls/text/QuickMemo.h"
 #include "controls/VectorPanel.h"
-#include "core/WinTools.h"
 #include "editor/ToolControls.h"
-#include "formats/SmpLoader.h"
 #include "tools/DrumStretch.h"
 #include "ui/forms/SaveToReg.h"
 
@@ -161,18 +159,9 @@ void ShowPasteDrum(TMEnvEditor& editor) {
     RunTool(*form, editor);
 }
 
-bool FitDroppedLoop(TMEnvEditor& editor, const String& fileName) {
-    std::unique_ptr<TWAVSample> loop;
-    {
-        const TWaitCursor wait;
-        loop = LoadReplacement(*editor.Sample, fileName);
-    }
-    if (!loop || loop->IsEmpty()) {
-        editor.SetStatusText(L"Error while loading the file.");
-        return false;
-    }
+void FitDroppedLoop(TMEnvEditor& editor, std::unique_ptr<TWAVSample> loop) {
     editor.NotifyHost(TMEHostEvent::StopPlayback);
     const TOwned<TMEDrumStretchToolForm> form(Create<TMEDrumStretchToolForm>(Application));
     form->SetClip(std::move(loop), L"Drop replace drum", L"MEDropReplaceDrumToolForm", L"drop replace drum");
-    return RunTool(*form, editor);
+    RunTool(*form, editor);
 }

@@ -33,4 +33,4 @@ private:
 };
 
 void ShowPasteDrum(TMEnvEditor& editor);
-bool FitDroppedLoop(TMEnvEditor& editor, const String& fileName);  // False: unreadable, or the user cancelled
+void FitDroppedLoop(TMEnvEditor& editor, std::unique_ptr<TWAVSample> loop);

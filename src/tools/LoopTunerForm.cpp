@@ -84,9 +84,9 @@ void TMELoopToolForm::Update(bool change, bool withUndo) {
         Tuner->Restore();
         Editor->SetSelection(SelStart, SelEnd);
     }
-    Tuner.reset();
     Editor->View->Refresh();
     if (!withUndo) return;
+    Tuner.reset();
     // Storing the step may have mixed curves into the sample: the loop is tuned as it sounds then.
     Editor->Undo->EditAudio(L"tune loop", 0, MEUpdate_All, [this] {
         Tuner = std::make_unique<TLoopTuner>(*Editor->Sample, LoopStart, LoopEnd);

@@ -79,6 +79,13 @@ void TMELiveToolForm::Apply(bool accepted) {
     if (!accepted) Editor->Modified = WasModified;
 }
 
+void TMELiveToolForm::ShowTrial(bool value) {
+    if (!IsReady) return;
+    if (value) return UpdateNow();
+    Update(false, false);
+    Editor->Modified = WasModified;
+}
+
 // While the settings are read, each of them reports a change: one update at the end will do.
 void TMELiveToolForm::UpdateNow() {
     UpdateTimer->SetEnabled(false);

@@ -36,6 +36,7 @@ public:
     void Setup(TMEnvEditor& editor);
     void Apply(bool accepted);
     void TakeBack() override { Apply(false); }
+    void ShowTrial(bool value) override;
 
     void Build() override;
 

@@ -43,7 +43,7 @@ TUnitTable ToolUnits() {
         {nullptr, StopBlur},
         {nullptr, StopDenoise},
         {nullptr, StopEnvFilter},
-        {[] { FitFileIntoSelection = FitDroppedLoop; }, nullptr},
+        {[] { FitIntoSelection = FitDroppedLoop; }, nullptr},
         {[] { RunEditorScript = scripting::RunEditorScript; }, nullptr},
         {StartEqualizer, StopEqualizer},
         {nullptr, StopConvolutionReverb},

@@ -79,6 +79,10 @@ public:
         if (Source->SaveFileBeforeDrag && !CallOnDrop()) return drCancel;
         TFileDataObject* const data = TFileDataObject::Make(Source->Files);
         DWORD effect = DROPEFFECT_NONE;
+        const TNestedLoop loop([this] {
+            IsCancelled = true;
+            PostMessageW(GetCapture(), WM_MOUSEMOVE, 0, 0);  // the system asks whether to go on
+        });
         const HRESULT result = DoDragDrop(data, this, EffectsOf(Source->DragTypes), &effect);
         data->Release();
         if (Error) std::rethrow_exception(Error);
@@ -98,7 +102,7 @@ public:
     // ---- IDropSource
     STDMETHODIMP QueryContinueDrag(BOOL escape, DWORD keys) override {
         constexpr DWORD buttons = MK_LBUTTON | MK_RBUTTON | MK_MBUTTON;
-        if (escape || !Source || (keys & buttons & ~Button)) return DRAGDROP_S_CANCEL;
+        if (escape || IsCancelled || !Source || (keys & buttons & ~Button)) return DRAGDROP_S_CANCEL;
         if (keys & Button) return S_OK;
         if (LastEffect == DROPEFFECT_NONE) return DRAGDROP_S_CANCEL;  // nobody wants it: nothing is written
         const TCallScope scope;
@@ -113,6 +117,7 @@ public:
     STDMETHODIMP GiveFeedback(DWORD effect) override {
         constexpr DWORD all = DROPEFFECT_COPY | DROPEFFECT_MOVE | DROPEFFECT_LINK;
         LastEffect = effect & all;
+        if (!Source) return DRAGDROP_S_USEDEFAULTCURSORS;  // nor may there be a screen object any more
         const TCallScope scope;
         if (Thumb) Thumb->Dimmed = LastEffect == DROPEFFECT_NONE;
         bool useDefault = true;
@@ -143,6 +148,7 @@ private:
 
     TWeakRef<TDropFileSource> Source;
     TWeakRef<TDragThumbForm> Thumb;
+    bool IsCancelled = false;
     DWORD Button = MK_LBUTTON, LastEffect = DROPEFFECT_NONE;
     std::exception_ptr Error;
 };
@@ -157,7 +163,6 @@ TDragResult TDropFileSource::Execute() {
     } const ole;
     if (!ole.Started) return drUnknown;
     const TCallScope scope;
-    const TModuleUser module;
     TFileDrag drag(*this);
     drag.ShowThumb();
     const TDragResult result = drag.Run();

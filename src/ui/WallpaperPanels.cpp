@@ -1,6 +1,9 @@
 #include "ui/WallpaperPanels.h"
 
+#include <utility>
+
 #include "core/Rects.h"
+#include "vcl/Application.h"
 
 // ---- TWPControl
 
@@ -141,16 +144,24 @@ void TWPControlForm::Init() {
     SetBufferRoot(this, true);
 }
 
+// The focus stays in the host's window: in one that isn't seen it would take the user's keys.
 void TWPControlForm::AttachToWindow(HWND window, TWinControl* control) {
+    const HWND own = WindowHandle(), focus = GetFocus();
+    const bool hasFocus = own && focus && (focus == own || IsChild(own, focus));
+    HadFocus = hasFocus || Application->ModalLevel() > 0;  // a dialog would have given it back
+    const HWND host = hasFocus ? GetAncestor(own, GA_PARENT) : nullptr;
     SetParent(nullptr);
     SetParentWindow(control ? control->Handle() : window);
+    if (host) ::SetFocus(host);
 }
 
 void TWPControlForm::ShowInWindow(HWND window) {
     if (!window) Hide();
     SetParent(nullptr);
     SetParentWindow(window);
-    if (window) Show();
+    if (!window) return;
+    Show();
+    if (std::exchange(HadFocus, false) && GetFocus() == window) ::SetFocus(Handle());
 }
 
 void TWPControlForm::ForwardKeyToParent(const TMessage& message) {

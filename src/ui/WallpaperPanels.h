@@ -82,4 +82,5 @@ private:
     void ForwardKeyToParent(const TMessage& message);
     void WheelToHovered(TMessage& message);
     bool IsForwardingWheel = false;
+    bool HadFocus = false;  // when it was hidden: it gets it back from the host
 };

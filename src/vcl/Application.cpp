@@ -141,7 +141,8 @@ void TApplication::Minimize() {
 }
 
 // ---- Dialogs
-TModalScope::TModalScope(HWND except) : Active(GetActiveWindow()) {
+TModalScope::TModalScope(HWND except, std::function<void()> cancel)
+    : Loop(std::move(cancel)), Active(GetActiveWindow()) {
     struct TSearch {
         std::vector<HWND>& Disabled;
         HWND Except;
@@ -175,6 +176,27 @@ void TModalScope::Finish() {
     }
 }
 
+static std::vector<HWND> OpenSystemDialogs() {
+    std::vector<HWND> dialogs;
+    const auto add = [](HWND window, LPARAM data) -> BOOL {
+        constexpr wchar_t dialogClass[] = L"#32770";
+        wchar_t name[std::size(dialogClass) + 1] = {};
+        GetClassNameW(window, name, int(std::size(name)));
+        if (String(name) == dialogClass) reinterpret_cast<std::vector<HWND>*>(data)->push_back(window);
+        return TRUE;
+    };
+    EnumThreadWindows(GetCurrentThreadId(), add, LPARAM(&dialogs));
+    return dialogs;
+}
+
+TSystemDialogScope::TSystemDialogScope(HWND owner)
+    : Before(OpenSystemDialogs()), Modal(owner, [this] { CloseNew(); }) {}
+
+void TSystemDialogScope::CloseNew() const {
+    for (const HWND dialog : OpenSystemDialogs())  // the topmost first
+        if (std::ranges::find(Before, dialog) == Before.end()) EndDialog(dialog, IDCANCEL);
+}
+
 HWND TApplication::DialogOwner() {
     const HWND active = GetActiveWindow(), main = MainFormHandle();
     return active && (FModalLevel > 0 || !main) ? active : main;
@@ -182,7 +204,7 @@ HWND TApplication::DialogOwner() {
 
 int TApplication::MessageBox(const String& text, const String& caption, unsigned flags) {
     const HWND owner = DialogOwner();
-    const TModalScope modal(owner);  // which the box itself disables
+    const TSystemDialogScope scope(owner);
     return MessageBoxW(owner, text.c_str(), caption.c_str(), flags);
 }
 

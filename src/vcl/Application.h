@@ -4,7 +4,7 @@
 #include <map>
 
 #include "vcl/Controls.h"
-#include "vcl/ModuleUser.h"
+#include "vcl/NestedLoop.h"
 
 class TForm;
 class TTimer;
@@ -136,21 +136,32 @@ extern TApplication* Application;
 extern TScreen* Screen;
 extern TMouse* Mouse;
 
-// While a modal dialog or message box of ours is up: the thread's other windows are disabled, and enabled again before
-// it goes, so that the right one becomes active.
+// While a modal dialog of ours is up: the thread's other windows are disabled, and enabled again before it goes, so
+// that the right one becomes active. Cancel is what a TNestedLoop asks for.
 class TModalScope {
 public:
-    explicit TModalScope(HWND except);
+    TModalScope(HWND except, std::function<void()> cancel);
     TModalScope(const TModalScope&) = delete;
     TModalScope& operator=(const TModalScope&) = delete;
     ~TModalScope() { Finish(); }
     void Finish();
 
 private:
-    const TModuleUser Module;
+    const TNestedLoop Loop;
     std::vector<HWND> Disabled;
     HWND Active;
     bool Finished = false;
+};
+
+// The same around a call that shows one of the system's own dialogs.
+class TSystemDialogScope {
+public:
+    explicit TSystemDialogScope(HWND owner);  // which the dialog itself disables
+
+private:
+    void CloseNew() const;
+    const std::vector<HWND> Before;  // of the system's dialogs, those that were open
+    const TModalScope Modal;
 };
 
 void StartForms();  // start and stop of this part of the class library

@@ -8,12 +8,19 @@
 // Components that were freed while messages were being handled.
 static std::atomic<int> callDepth = 0;
 static std::vector<TComponent*> freed;
+static const TComponent* currentCaller = nullptr;
 
-TCallScope::TCallScope() {
+TCallScope::TCallScope(const TComponent* caller) : Outer(currentCaller) {
     ++callDepth;
+    if (caller) currentCaller = caller;
+}
+
+const TComponent* TCallScope::Caller() {
+    return currentCaller;
 }
 
 TCallScope::~TCallScope() {
+    currentCaller = Outer;
     // A destructor may free more: the depth drops last.
     if (callDepth == 1)
         for (; !freed.empty();) {

@@ -129,9 +129,13 @@ public:
 // has one. So should whatever else calls into components from outside: a hook, a clock, a COM method.
 class TCallScope {
 public:
-    TCallScope();
+    explicit TCallScope(const TComponent* caller = nullptr);  // whose handlers run; none: the same as before
     TCallScope(const TCallScope&) = delete;
     TCallScope& operator=(const TCallScope&) = delete;
     ~TCallScope();
+    static const TComponent* Caller();
+
+private:
+    const TComponent* const Outer;
 };
 bool IsInCallScope();  // any thread

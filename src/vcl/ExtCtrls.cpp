@@ -9,8 +9,8 @@ static std::vector<TTimer*> running;
 static void CALLBACK Tick(HWND, UINT, UINT_PTR id, DWORD) {
     const auto timer = std::find_if(running.begin(), running.end(), [&](TTimer* t) { return t->Id == id; });
     if (timer == running.end()) return;  // stopped with this message on its way
-    const TCallScope scope;
     TTimer* const sender = *timer;
+    const TCallScope scope(sender);
     try {
         sender->OnTimer()(sender);
     } catch (...) {

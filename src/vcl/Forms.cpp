@@ -223,7 +223,7 @@ int TForm::ShowModal() {
     ModalResult = mrNone;
     int result = mrNone;
     {
-        TModalScope modal(nullptr);
+        TModalScope modal(nullptr, [this] { CancelModal(); });
         const auto leave = [&] {
             if (self && Screen->FFocusedForm == this) {
                 Screen->FFocusedForm = nullptr;

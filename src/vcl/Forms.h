@@ -32,7 +32,8 @@ public:
     virtual int ShowModal();  // returns ModalResult once something has set that
     int ModalResult = mrNone;
     bool IsModal() const { return FModal; }
-    void Close();  // asks OnCloseQuery, then does what OnClose says (hides)
+    virtual void CancelModal() { ModalResult = mrCancel; }  // when what it was opened from goes or changes
+    void Close();                                           // asks OnCloseQuery, then does what OnClose says (hides)
     virtual bool CloseQuery();
     void Release();  // Free as soon as no handler of the form runs any more
     bool Active() const { return FActive; }

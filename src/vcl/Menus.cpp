@@ -129,9 +129,16 @@ int TMenuItem::IndexOf(const TMenuItem* item) const {
     return found == FItems.end() ? -1 : int(found - FItems.begin());
 }
 
+// What its menu was opened for, which several windows may share.
+static const TComponent* CallerOf(const TMenuItem& item) {
+    TMenu* const menu = item.GetParentMenu();
+    const auto* const popup = dynamic_cast<TPopupMenu*>(menu);
+    return popup && popup->PopupComponent ? popup->PopupComponent.Get() : menu;
+}
+
 void TMenuItem::Click() {
     if (!FEnabled) return;
-    const TCallScope scope;
+    const TCallScope scope(CallerOf(*this));
     if (AutoCheck) SetChecked(RadioItem || !FChecked);
     if (OnClick) OnClick(this);
 }

@@ -71,15 +71,33 @@ void TSynthEditorForm::ShowIn(HWND hostWindow) {
         EndInput(nullptr);
         AnimClockUnregister(tick);
         StopHintsOf(this);
-        if (SynthPanel->ParentWindow()) SynthPanel->AttachToWindow(nullptr, this);
+        if (!SynthPanel->ParentWindow()) return;
+        EnableWindow(Handle(), FALSE);  // a host may hand the focus on to the panel wherever that is
+        SynthPanel->AttachToWindow(nullptr, this);
     }
 }
 
 void TSynthEditorForm::EndInput(TObject*) {
-    for (TMEnvEditor* const editor : {WAVEditor, EnvEditor}) editor->Tools->CancelDialogs();
-    const TQuickPopupMenu* const menu = GetOpenQuickPopupMenu();
-    if (menu && OwnsControl(menu->PopupComponent)) CloseQuickPopupMenu();
+    EndNestedLoops(*this);
     if (GetCapture() && OwnsControl(GetCaptureControl())) ReleaseCapture();  // the control hears that it lost the mouse
+    while (!HeldKeys.empty()) ReleaseKey(HeldKeys.back());
+    if (ScrubBtn->Down()) Reverb.GetPreview().ResumeSpeed();
+}
+
+void TSynthEditorForm::EndWork() {
+    EndInput(nullptr);
+    Reverb.StopRecording();
+    for (TMEnvEditor* const editor : {WAVEditor, EnvEditor}) {
+        editor->Files->EndPreview();
+        editor->Tools->ReleaseDialogs();
+    }
+}
+
+void TSynthEditorForm::ShowTrials(bool value) {
+    for (TMEnvEditor* const editor : {WAVEditor, EnvEditor}) {
+        editor->Tools->ShowTrials(value);
+        editor->Files->ShowPreview(value);
+    }
 }
 
 void TSynthEditorForm::Post(TPlugNews news) {
@@ -116,9 +134,10 @@ void TSynthEditorForm::WheelChange(TObject* sender) {
 }
 
 void TSynthEditorForm::ButtonClick(TObject* sender) {
-    const auto button = TButton(static_cast<TQuickBtn*>(sender)->Tag);
+    const auto button = TPlugButton(static_cast<TQuickBtn*>(sender)->Tag);
+    const TWeakRef self(this);
     Reverb.ButtonClicked(button);
-    if (button == TButton::KeyboardInput) TabSelChange(nullptr);
+    if (self && button == TPlugButton::KeyboardInput) TabSelChange(nullptr);
 }
 
 void TSynthEditorForm::SyncKbInput(bool on) {
@@ -159,11 +178,12 @@ void TSynthEditorForm::ShowButtonText(TQuickBtn* button, const String& text, boo
 void TSynthEditorForm::SetLatencyMenuClick(TObject* sender) {
     const int kind = int(static_cast<TMenuItem*>(sender)->Tag);
     if (kind == LatencyReset) return Reverb.SetLatency(0);
+    const TWeakRef self(this);
     const double framesPerUnit = kind == LatencyInMs ? Reverb.GetSampleRate() / 1000 : 1;
     const std::optional<String> text =
         Reverb.GetHost().PromptText(kind == LatencyInMs ? L"Latency (ms)" : L"Latency (samples)",
                                     RoundToText(Reverb.GetLatency() / framesPerUnit, 2));
-    if (text) Reverb.SetLatency(Round(std::clamp(StrToFloatDef(*text, 0) * framesPerUnit, 0.0, 1e9)));
+    if (self && text) Reverb.SetLatency(Round(std::clamp(StrToFloatDef(*text, 0) * framesPerUnit, 0.0, 1e9)));
 }
 
 void TSynthEditorForm::LatencyBtnMouseWheel(TObject*, TShiftState shift, int wheelDelta, TPoint, bool& handled) {
@@ -188,9 +208,8 @@ intptr_t TSynthEditorForm::EditorEvent(TObject* sender, TMEHostEvent event, int 
         case TMEHostEvent::AutoScroll:
             NoAutoScrollBtn->SetDownNotify(value == 0, true);
             return 0;
-        case TMEHostEvent::StopPlayback:
-            // What is recorded comes as edits, too; the user can't edit meanwhile.
-            if (WAVEditor->Enabled()) Reverb.StopRecording();
+        case TMEHostEvent::EndWork:
+            EndWork();
             return 0;
         case TMEHostEvent::ViewOptions: {
             const auto& editor = *static_cast<TMEnvEditor*>(sender);
@@ -221,7 +240,7 @@ void TSynthEditorForm::EQIntoImpulseMenuClick(TObject*) {
     TWAVSample impulse(filter.GetImpulse(), true);
     impulse.Amplify(0, impulse.Length - 1, float(rate / 44100));  // the reverb plays longer ones softer
 
-    Reverb.StopRecording();
+    EndWork();
     WAVEditor->Undo->SaveUndoAudio(L"EQ into impulse");
     {
         const TEditorEdit edit(*WAVEditor, MEUpdate_All, false);

@@ -44,7 +44,9 @@ public:
     void UpdateUndoHint();
     void SyncKbInput(bool on);
     void TabSelChange(TObject*);
-    void EditorCommand(int command, int value);
+    bool EditorCommand(int command, int value);  // False: it isn't one for the editor
+    void EndWork();                              // what works on the impulse or the equaliser, a recording included
+    void ShowTrials(bool value);
     bool OwnsControl(const TComponent* component) const;
 
     IReverb& Reverb;
@@ -104,7 +106,7 @@ private:
     void BuildEditors();
     void BuildMenus();
 
-    void EndInput(TObject*);  // closes menus and dialogs, and ends a drag
+    void EndInput(TObject*);  // closes menus and dialogs, and ends drags and held keys
 
     // ---- Look
     void PaintBackground();
@@ -121,7 +123,7 @@ private:
 
     // ---- Knobs and buttons
     void WheelChange(TObject* sender);
-    void ButtonClick(TObject* sender);  // of those whose Tag is a TButton
+    void ButtonClick(TObject* sender);  // of those whose Tag is a TPlugButton
     void CFEditingBtnClick(TObject*);
     void VisBtnClick(TObject*);
     void BrowseBtnClick(TObject*);
@@ -167,7 +169,10 @@ private:
     void SynthPanelKeyDown(TObject*, uint16_t& key, TShiftState shift);
     void SynthPanelKeyUp(TObject*, uint16_t& key, TShiftState);
     bool HandleKey(int key, TShiftState shift);
+    bool IsEditKey(TShortCut key) const;
     void PressScrubKey(int key, TShiftState shift);
+    bool ReleaseKey(int key);  // False: it wasn't held
+    void ReleaseLostKeys();    // whose release goes to somebody else
     void ToggleHeight();
     void ScrubBtnMouseDown(TObject*, TMouseButton button, TShiftState shift, int x, int y);
     void ScrubBtnMouseMove(TObject*, TShiftState, int, int);
@@ -182,6 +187,7 @@ private:
     TMEnvEditor* ActiveEditor = nullptr;  // the one that is seen
     static constexpr double NoScrub = 100;
     double ScrubSpeed = NoScrub;  // of a drag on the scrub button
+    std::vector<int> HeldKeys;    // that scrub or select until they are released
     double ScrubStart = -1;       // the time where a selection by keys has begun
     float PreviewMeter = -10;     // how bright the play cursor is
     int IndicatorStart = 0;       // of the turning wheel, in milliseconds

@@ -158,24 +158,24 @@ void TSynthEditorForm::BuildKnobs() {
 }
 
 void TSynthEditorForm::BuildTransport() {
-    const auto make = [this](TButton id, const wchar_t* name, const TBounds& bounds, const wchar_t* glyph,
+    const auto make = [this](TPlugButton id, const wchar_t* name, const TBounds& bounds, const wchar_t* glyph,
                              const wchar_t* hint) {
         TQuickBtn* const button = MakeSymbolButton(this, name, bounds, glyph, hint);
         button->Tag = intptr_t(id);
         button->OnClick = Bind<&TSynthEditorForm::ButtonClick>(this);
         return button;
     };
-    PlayBtn = make(TButton::Play, L"PlayBtn", {5, 106, 31, 32}, L"g", L"|^^Space^Play / pause");
-    StopBtn = make(TButton::Stop, L"StopBtn", {34, 106, 31, 32}, L"v", L"|^^Space^Stop");
+    PlayBtn = make(TPlugButton::Play, L"PlayBtn", {5, 106, 31, 32}, L"g", L"|^^Space^Play / pause");
+    StopBtn = make(TPlugButton::Stop, L"StopBtn", {34, 106, 31, 32}, L"v", L"|^^Space^Stop");
     MakeMomentary(*StopBtn);
-    RecBtn = make(TButton::Record, L"RecBtn", {63, 106, 31, 32}, L"i", L"|^^R ^Record impulse response");
+    RecBtn = make(TPlugButton::Record, L"RecBtn", {63, 106, 31, 32}, L"i", L"|^^R ^Record impulse response");
     RecBtn->QuickFont().SetColor(0xEAEAEA);
     RecBtn->SetExtraColor(clRed);
-    TrigImpBtn =
-        make(TButton::Trigger, L"TrigImpBtn", {97, 112, 20, 20}, L"\uF4A6", L"|^^T^Trigger impulse to record response");
+    TrigImpBtn = make(TPlugButton::Trigger, L"TrigImpBtn", {97, 112, 20, 20}, L"\uF4A6",
+                      L"|^^T^Trigger impulse to record response");
     MakeMomentary(*TrigImpBtn);
 
-    const auto makeBox = [this](TButton id, const wchar_t* name, const wchar_t* caption, const TBounds& bounds,
+    const auto makeBox = [this](TPlugButton id, const wchar_t* name, const wchar_t* caption, const TBounds& bounds,
                                 const wchar_t* hint) {
         auto* box = Make<TVectorCheckBox>(this, SynthPanel, name, bounds);
         box->Tag = intptr_t(id);
@@ -189,8 +189,9 @@ void TSynthEditorForm::BuildTransport() {
         box->OnClick = Bind<&TSynthEditorForm::ButtonClick>(this);
         return box;
     };
-    NormBtn = makeBox(TButton::Normalize, L"NormBtn", L"NORMALIZE", {548, 5, 77, 15}, L"|Normalize impulse loudness");
-    KbInputBtn = makeBox(TButton::KeyboardInput, L"KbInputBtn", L"KB INPUT", {628, 5, 64, 15},
+    NormBtn =
+        makeBox(TPlugButton::Normalize, L"NormBtn", L"NORMALIZE", {548, 5, 77, 15}, L"|Normalize impulse loudness");
+    KbInputBtn = makeBox(TPlugButton::KeyboardInput, L"KbInputBtn", L"KB INPUT", {628, 5, 64, 15},
                          L"|Enable typing keyboard shortcuts");
 
     TabSel = Make<TQuickBtn>(this, SynthPanel, L"TabSel", {509, 76, 144, 24});
@@ -261,7 +262,7 @@ void TSynthEditorForm::BuildInfoLine() {
     CFEditingBtn = make(L"CFEditingBtn", 675, L"\uF49A", L"|^^C^Click-free (smooth) editing");
     CFEditingBtn->OnClick = Bind<&TSynthEditorForm::CFEditingBtnClick>(this);
     NoAutoScrollBtn = make(L"NoAutoScrollBtn", 695, L"\uF49B", L"|^^A^Disable autoscrolling");
-    NoAutoScrollBtn->Tag = intptr_t(TButton::NoAutoScroll);
+    NoAutoScrollBtn->Tag = intptr_t(TPlugButton::NoAutoScroll);
     NoAutoScrollBtn->OnClick = Bind<&TSynthEditorForm::ButtonClick>(this);
     NoAutoScrollBtn->OnPaintCaption = Bind<&TSynthEditorForm::NoAutoScrollBtnPaintCaption>(this);
 }

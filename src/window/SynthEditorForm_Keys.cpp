@@ -22,20 +22,35 @@ static void Toggle(TQuickBtn* button) {
 
 void TSynthEditorForm::SynthPanelKeyDown(TObject*, uint16_t& key, TShiftState shift) {
     if (!KbInputBtn->Down() || GetCaptureControl()) return;
-    // A greyed command's key isn't meant for the host either, which would cut or undo something of its own.
+    if (HandleKey(key, shift) || IsEditKey(ShortCut(key, shift))) key = 0;
+}
+
+// A greyed command's key isn't meant for the host either, nor is one of the impulse while the equaliser is seen: the
+// host would cut or undo something of its own.
+bool TSynthEditorForm::IsEditKey(TShortCut key) const {
     const TPopupMenu* const menu = SynthPanel->GetPopupMenu();
-    if (HandleKey(key, shift) || (menu && menu->FindItem(ShortCut(key, shift)))) key = 0;
+    if (menu && menu->FindItem(key)) return true;
+    const TEditorMenus& menus = *WAVEditor->Menus;
+    const TMenuItem* const item = menus.WAVOptionsMenu->FindItem(key);
+    return item && item->Parent() == menus.EditMenu;
+}
+
+static bool IsScrubKey(int key) {
+    return key == VK_NUMPAD0 || key == VK_MULTIPLY || key == VK_ADD || key == VK_SUBTRACT || key == VK_DIVIDE;
 }
 
 // Shift at the scrub keys steps, Ctrl and the space bar pause. Any other key with one of them isn't ours.
 static bool IsWithModifier(int key, TShiftState shift) {
-    const bool isScrubKey = key == VK_NUMPAD0 || (key >= VK_MULTIPLY && key <= VK_DIVIDE);
-    if (isScrubKey) shift -= ssShift;
+    if (IsScrubKey(key)) shift -= ssShift;
     if (key == VK_SPACE) shift -= ssCtrl;
     return !(shift * TShiftState{ssShift, ssCtrl, ssAlt}).IsEmpty();
 }
 
 bool TSynthEditorForm::HandleKey(int key, TShiftState shift) {
+    if (ActiveEditor == EnvEditor && (key == VK_DELETE || (key == 'X' && shift.Has(ssCtrl)))) {
+        EnvEditor->Mouse->DeletePoint();
+        return true;
+    }
     if (IsWithModifier(key, shift)) return false;
     switch (key) {
         case VK_BACK:
@@ -46,12 +61,14 @@ bool TSynthEditorForm::HandleKey(int key, TShiftState shift) {
             return true;
         case VK_SPACE:
             if (PlayBtn->Down() && !shift.Has(ssCtrl))
-                Reverb.ButtonClicked(TButton::Stop);
+                Reverb.ButtonClicked(TPlugButton::Stop);
             else
                 Toggle(PlayBtn);
             return true;
         case VK_DOWN:
-            if (!SynthPanel->IsKeyRepeated) SetScrubbing(true);
+            if (SynthPanel->IsKeyRepeated) return true;
+            HeldKeys.push_back(key);
+            SetScrubbing(true);
             return true;
         case 'A':
             Toggle(NoAutoScrollBtn);
@@ -80,7 +97,7 @@ bool TSynthEditorForm::HandleKey(int key, TShiftState shift) {
             ActiveEditor->PopupMenuAt(-1, false);
             return true;
         case VK_MEDIA_STOP:
-            Reverb.ButtonClicked(TButton::Stop);
+            Reverb.ButtonClicked(TPlugButton::Stop);
             return true;
         case VK_MEDIA_PLAY_PAUSE:
             Toggle(PlayBtn);
@@ -91,13 +108,23 @@ bool TSynthEditorForm::HandleKey(int key, TShiftState shift) {
 }
 
 void TSynthEditorForm::SynthPanelKeyUp(TObject*, uint16_t& key, TShiftState) {
-    if (!KbInputBtn->Down()) return;
-    if (key == VK_DOWN) SetScrubbing(false);
-    if (key == VK_NUMPAD0 || (key >= VK_MULTIPLY && key <= VK_DIVIDE && key != VK_SEPARATOR && key != VK_DECIMAL))
+    if (ReleaseKey(key) || (KbInputBtn->Down() && (key == VK_DOWN || IsScrubKey(key)))) key = 0;
+}
+
+bool TSynthEditorForm::ReleaseKey(int key) {
+    if (!std::erase(HeldKeys, key)) return false;
+    if (key == VK_DOWN)
+        SetScrubbing(false);
+    else
         Reverb.GetPreview().EndScrub();
-    else if (key != VK_DOWN)
-        return;
-    key = 0;
+    return true;
+}
+
+void TSynthEditorForm::ReleaseLostKeys() {
+    if (HeldKeys.empty()) return;
+    const HWND focus = GetFocus(), panel = SynthPanel->WindowHandle();
+    if (!GetOpenQuickPopupMenu() && (focus == panel || IsChild(panel, focus))) return;
+    while (!HeldKeys.empty()) ReleaseKey(HeldKeys.back());
 }
 
 void TSynthEditorForm::ToggleHeight() {
@@ -114,6 +141,7 @@ void TSynthEditorForm::PressScrubKey(int key, TShiftState shift) {
     if (isStepping && !Reverb.GetStatus().PreviewMoving && (key == VK_MULTIPLY || key == VK_DIVIDE))
         return preview.MovePosition(key == VK_MULTIPLY ? 1 : -1, true);
     if (SynthPanel->IsKeyRepeated) return;
+    HeldKeys.push_back(key);
     preview.BeginScrub(key == VK_NUMPAD0    ? 2
                        : key == VK_MULTIPLY ? 4
                        : key == VK_ADD      ? 2
@@ -174,70 +202,110 @@ void TSynthEditorForm::SetScrubbing(bool start) {
 
 // ---- The host's commands
 
-void TSynthEditorForm::EditorCommand(int command, int value) {
+static bool ChangesSample(int command) {
+    switch (command) {
+        case hcUndo:
+        case hcUndoSteps:
+        case hcAddMarker:
+        case hcAddLoop:
+        case hcFadeIn:
+        case hcFadeOut:
+        case hcPasteMix:
+        case hcSlice:
+        case hcTrim:
+        case hcNormalize:
+            return true;
+        default:
+            return false;
+    }
+}
+
+bool TSynthEditorForm::EditorCommand(int command, int value) {
+    const TCallScope scope(this);
+    if (RecBtn->Down() && ChangesSample(command)) return true;
     TMEnvEditor& editor = *WAVEditor;
     TQuickScroller& bar = *editor.TimeScroller;
     const TEditorMenus& menus = *editor.Menus;
+    const bool isPressed = value > 0;
     const auto position = [this] { return Reverb.GetStatus().PreviewPosition; };
-    switch (command) {
-        case 22:
-            editor.Undo->RestoreUndo(editor.Undo->UndoPos() - value);
-            return UpdateUndoHint();
-        case 30:
-            return SetScrubbing(value == 2);
-        case 35: {
-            const double time = editor.RegionPosFrom(editor.View->SamplesToTime(position()), value);
-            if (time >= 0) Reverb.GetPreview().MovePosition(editor.View->TimeToSamples(time), false);
-            return;
-        }
-        case hcSelectRegion:
-            return editor.SelectNextRegion(value);
-        case 42:
-        case 43:
-            return bar.HandleArrowKey(command, value);
-        case 44:
-        case 45:
-            if (value) bar.ZoomAround(std::pow(1.125, -value), 0.5);
-            return;
-    }
-    if (value <= 0) return;
+    const auto run = [&](auto(TEditorCommands::*command)(TObject*)->void, TQuickMenuItem* item) {
+        if (isPressed) (editor.Commands.get()->*command)(item);
+        return true;
+    };
     switch (command) {
         case hcUndo:
+            if (!isPressed) return true;
             editor.Undo->Undo();
-            return UpdateUndoHint();
-        case 33:
-        case 34: {
-            const int kind = command == 34 ? akLoop : editor.HasSelection() ? akRegion : akMarker;
-            return editor.Regions->AddRegionPrompt(kind, Round(position()), false, true);
+            UpdateUndoHint();
+            return true;
+        case hcUndoSteps:
+            editor.Undo->RestoreUndo(editor.Undo->UndoPos() - value);
+            UpdateUndoHint();
+            return true;
+        case hcSelectPlayed:
+            // A release that comes while something else is open only ends what has begun.
+            if (value == 2 || ScrubStart != -1 || (ActiveEditor == WAVEditor && !Application->ModalLevel()))
+                SetScrubbing(value == 2);
+            return true;
+        case hcAddMarker:
+        case hcAddLoop: {
+            const int kind = command == hcAddLoop ? akLoop : editor.HasSelection() ? akRegion : akMarker;
+            if (isPressed) editor.Regions->AddRegionPrompt(kind, Round(position()), false, true);
+            return true;
         }
-        case 40:
-            return bar.ZoomAround(1.265625, 0.5);
-        case 41:
-            return bar.ZoomAround(1 / 1.265625, 0.5);
-        case 48:
-            return editor.SetSnapDown(!editor.Snap);
-        case 60:
-            return editor.Commands->WaveCommand(menus.FadeInMenu);
-        case 61:
-            return editor.Commands->WaveCommand(menus.FadeOutMenu);
-        case 62:
-            return editor.Commands->EditMenuCommand(menus.WMPasteMenu);
-        case 63:
-            return editor.Regions->AutoSlice(menus.AutoMediumMenu);
-        case 64:
-            return editor.Commands->EditMenuCommand(menus.WTrimMenu);
-        case 65:
-            return editor.View->SetMode(editor.VisMode ^ 1);
-        case 66:
-            return editor.View->ZoomCommand(menus.ZoomSelMenu);
-        case 67:
-            return editor.Commands->WaveCommand(menus.NormalizeMenu);
-        case 90:
-            return ActiveEditor->PopupMenuAt(-1, false);
-        case 91:
-            return editor.PopupMenuAt(4, false);
-        case 92:
-        case 93:
-            return editor.Files->SaveSampleAs(1);
+        case hcPlayFromRegion: {
+            const double time = editor.RegionPosFrom(editor.View->SamplesToTime(position()), value);
+            if (time >= 0) Reverb.GetPreview().MovePosition(editor.View->TimeToSamples(time), false);
+            return true;
+        }
+        case hcSelectRegion:
+            editor.SelectNextRegion(value);
+            return true;
+        case hcZoomIn:
+        case hcZoomOut:
+            if (isPressed) bar.ZoomAround(command == hcZoomIn ? 1.265625 : 1 / 1.265625, 0.5);
+            return true;
+        case hcLeft:
+        case hcRight:
+            bar.HandleArrowKey(command, value);
+            return true;
+        case hcZoomWheel:
+        case hcZoomWheel2:
+            if (value) bar.ZoomAround(std::pow(1.125, -value), 0.5);
+            return true;
+        case hcSnap:
+            if (isPressed) editor.SetSnapDown(!editor.Snap);
+            return true;
+        case hcFadeIn:
+            return run(&TEditorCommands::WaveCommand, menus.FadeInMenu);
+        case hcFadeOut:
+            return run(&TEditorCommands::WaveCommand, menus.FadeOutMenu);
+        case hcNormalize:
+            return run(&TEditorCommands::WaveCommand, menus.NormalizeMenu);
+        case hcPasteMix:
+            return run(&TEditorCommands::EditMenuCommand, menus.WMPasteMenu);
+        case hcTrim:
+            return run(&TEditorCommands::EditMenuCommand, menus.WTrimMenu);
+        case hcSlice:
+            if (isPressed) editor.Regions->AutoSlice(menus.AutoMediumMenu);
+            return true;
+        case hcSpectrum:
+            if (isPressed) editor.View->SetMode(editor.VisMode ^ 1);
+            return true;
+        case hcZoomSelection:
+            if (isPressed) editor.View->ZoomCommand(menus.ZoomSelMenu);
+            return true;
+        case hcMenu:
+            if (isPressed) ActiveEditor->PopupMenuAt(-1, false);
+            return true;
+        case hcToolsMenu:
+            if (isPressed) editor.PopupMenuAt(4, false);
+            return true;
+        case hcSave:
+        case hcSaveAs:
+            if (isPressed) editor.Files->SaveSampleAs(1);
+            return true;
+        default:
+            return false;
     }
 }

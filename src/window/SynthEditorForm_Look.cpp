@@ -254,6 +254,7 @@ static double BrightnessOf(float level) {  // of the play cursor: 1 at full leve
 }
 
 void TSynthEditorForm::EditorTick() {
+    ReleaseLostKeys();
     const TReverbStatus status = Reverb.GetStatus();
     TMEnvEditor& editor = *WAVEditor;
     if (!editor.Sample) return;

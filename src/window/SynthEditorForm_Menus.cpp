@@ -92,6 +92,9 @@ void TSynthEditorForm::WAVOptionsMenuPopup(TObject* sender) {
     if (!self) return;
     NoEmbedAudioMenu->SetChecked(NoEmbed);
     NoEmbedAudioMenu->SetEnabled(!WAVEditor->Modified);
+    // What is being recorded can't be edited.
+    for (TQuickMenuItem* const menu : {menus.FormatMenu, menus.EditMenu, menus.ToolsMenu, menus.RegionsMenu})
+        menu->SetEnabled(!RecBtn->Down());
     TComponent* const opener = menus.WAVOptionsMenu->PopupComponent;
     TMenuItem* shown = opener == VisBtn ? menus.DisSetMenu : nullptr;
     for (size_t i = 0; i < NumTools; i++)
@@ -134,7 +137,7 @@ void TSynthEditorForm::AddFileMenuItems() {
 
 void TSynthEditorForm::NoEmbedAudioMenuClick(TObject*) {
     NoEmbed = NoEmbedAudioMenu->Checked();
-    Reverb.ButtonClicked(TButton::NoEmbed);
+    Reverb.ButtonClicked(TPlugButton::NoEmbed);
 }
 
 void TSynthEditorForm::UndoMenuClick(TObject* sender) {
@@ -201,10 +204,12 @@ void TSynthEditorForm::DragBtnMouseMove(TObject*, TShiftState, int x, int y) {
     if (!IsDragStarted(ToolButtons[DragBtn], x, y, -1) || WAVEditor->Sample->IsEmpty()) return;
     THostLink& host = Reverb.GetHost();
     struct TDragging {
-        explicit TDragging(THostLink& host) : Host(host) { Host.SetDragging(true); }
-        ~TDragging() { Host.SetDragging(false); }
-        THostLink& Host;
-    } const dragging(host);
+        explicit TDragging(TSynthEditorForm& form) : Form(&form) { form.Reverb.GetHost().SetDragging(true); }
+        ~TDragging() {
+            if (Form) Form->Reverb.GetHost().SetDragging(false);
+        }
+        const TWeakRef<TSynthEditorForm> Form;  // the host may release the plug-in meanwhile
+    } const dragging(*this);
     try {
         WAVEditor->Files->DragSampleOut(host.ExportFolder(), host.MakeExportName({}));
     } catch (const Exception&) {  // the drop didn't happen; the file dialogs tell more

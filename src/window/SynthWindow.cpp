@@ -34,17 +34,20 @@ public:
         Form->TabSel->SetDown(value != 0);
         Form->TabSelChange(nullptr);
     }
-    bool IsDown(TButton button) const override {
-        return button == TButton::NoEmbed ? Form->NoEmbed : ButtonOf(button)->Down();
+    bool IsDown(TPlugButton button) const override {
+        return button == TPlugButton::NoEmbed ? Form->NoEmbed : ButtonOf(button)->Down();
     }
-    void SetDown(TButton button, bool down, bool notify) override;
+    void SetDown(TPlugButton button, bool down, bool notify) override;
     void SetRecording(bool recording) override { Form->SetRecording(recording); }
     void UpdateInfo() override {
         Form->UpdateInfoText();
         Form->UpdateLatencyText();
     }
-    void EditorCommand(int command, int value) override { Form->EditorCommand(command, value); }
+    bool EditorCommand(int command, int value) override { return Form->EditorCommand(command, value); }
 
+    void EndWork() override { Form->EndWork(); }
+    void ShowTrials(bool value) override { Form->ShowTrials(value); }
+    void EqualizerReplaced() override { Form->EnvEditor->SetEnvelope(&Form->Reverb.GetEQMap()); }
     void SetSample(TWAVSample* sample) override { Editor.SetSample(sample); }
     bool LoadFile(const String& fileName) override;
     bool IsModified() const override { return Editor.Modified; }
@@ -70,43 +73,43 @@ public:
     double TimeToSamples(double time) const override { return Editor.View->TimeToSamples(time); }
 
 private:
-    TQuickBtn* ButtonOf(TButton button) const;
+    TQuickBtn* ButtonOf(TPlugButton button) const;
 
     const TOwned<TSynthEditorForm> Form;
     TMEnvEditor& Editor;
 };
 
-TQuickBtn* TSynthWindow::ButtonOf(TButton button) const {
+TQuickBtn* TSynthWindow::ButtonOf(TPlugButton button) const {
     switch (button) {
-        case TButton::Play:
+        case TPlugButton::Play:
             return Form->PlayBtn;
-        case TButton::Stop:
+        case TPlugButton::Stop:
             return Form->StopBtn;
-        case TButton::Record:
+        case TPlugButton::Record:
             return Form->RecBtn;
-        case TButton::Scrub:
+        case TPlugButton::Scrub:
             return Form->ScrubBtn;
-        case TButton::Trigger:
+        case TPlugButton::Trigger:
             return Form->TrigImpBtn;
-        case TButton::Normalize:
+        case TPlugButton::Normalize:
             return Form->NormBtn;
-        case TButton::NoAutoScroll:
+        case TPlugButton::NoAutoScroll:
             return Form->NoAutoScrollBtn;
-        case TButton::KeyboardInput:
+        case TPlugButton::KeyboardInput:
             return Form->KbInputBtn;
-        case TButton::NoEmbed:
-        case TButton::Logo:
+        case TPlugButton::NoEmbed:
+        case TPlugButton::Logo:
             break;
     }
     return Form->LogoBtn;
 }
 
-void TSynthWindow::SetDown(TButton button, bool down, bool notify) {
-    if (button == TButton::NoEmbed)
+void TSynthWindow::SetDown(TPlugButton button, bool down, bool notify) {
+    if (button == TPlugButton::NoEmbed)
         Form->NoEmbed = down;
-    else if (button == TButton::Logo)
+    else if (button == TPlugButton::Logo)
         Form->LogoBtn->SetLit(down);
-    else if (button == TButton::KeyboardInput && !notify)
+    else if (button == TPlugButton::KeyboardInput && !notify)
         Form->SyncKbInput(down);
     else
         ButtonOf(button)->SetDownNotify(down, notify);

@@ -137,8 +137,8 @@ TEST_F(EditorDrops, AFileThatCannotBeUsedStaysWhereItIs) {
 
 TEST_F(EditorDrops, AimingAtARegionKeepsTheSelection) {
     static int first, last;
-    const auto usual = FitFileIntoSelection;
-    FitFileIntoSelection = [](TMEnvEditor& editor, const String&) { return editor.GetSelectionFrames(first, last); };
+    const auto usual = FitIntoSelection;
+    FitIntoSelection = [](TMEnvEditor& editor, std::unique_ptr<TWAVSample>) { editor.GetSelectionFrames(first, last); };
     Sample->SetLoop(300000, 339999);
     Editor.SetSample(Sample.get());
     Pump(100);
@@ -181,12 +181,15 @@ TEST_F(EditorDrops, AimingAtARegionKeepsTheSelection) {
     for (const bool onFlag : {true, false}) {
         enter();
         if (!onFlag) dragOver(beside);
+        first = -1;
         target.OnDrop({}, {}, effect);
+        EXPECT_EQ(first, -1) << "the source has to wait";
+        Pump();
         EXPECT_EQ(first, onFlag ? 96000 : 1000);
         target.OnLeave(nullptr);
         expectSelection(onFlag ? 96000 : 1000, onFlag ? 119999 : 1999);
     }
-    FitFileIntoSelection = usual;
+    FitIntoSelection = usual;
 }
 
 TEST_F(EditorDrops, AudioGivesACurveItsLevel) {

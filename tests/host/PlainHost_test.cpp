@@ -9,33 +9,6 @@
 
 namespace {
 
-constexpr int KbInputX = 640, KbInputY = 12;
-
-struct TPlainHost : TWindowTest {
-    TPlainHost() {
-        Click(KbInputX, KbInputY);
-        Pump(100);
-        Window.Keys.clear();
-    }
-    size_t ProjectSize() { return Host.SaveState().size(); }  // holds the impulse once it is edited
-    bool HostGot(int key) const { return std::ranges::count(Window.Keys, key); }
-};
-
-HWND VisibleDialog(HWND except) {
-    struct TSearch {
-        HWND Except, Found = nullptr;
-    } search{except};
-    EnumThreadWindows(
-        GetCurrentThreadId(),
-        [](HWND window, LPARAM data) -> BOOL {
-            auto& s = *reinterpret_cast<TSearch*>(data);
-            if (window != s.Except && IsWindowVisible(window)) s.Found = window;
-            return !s.Found;
-        },
-        LPARAM(&search));
-    return search.Found;
-}
-
 TEST_F(TPlainHost, TheShortcutsPrintedInTheMenusWork) {
     DragMouse(At(100, 230), At(300, 230));
     TypeKey('X', VK_CONTROL);

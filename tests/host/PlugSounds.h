@@ -7,11 +7,8 @@
 #include <random>
 
 #include "formats/WAVFiles.h"
+#include "host/BinFolder.h"
 #include "support/PlugStates.h"
-
-inline String BinFolder() {
-    return ExtractFilePath(ExpandFileName(ParamStr(0)));
-}
 
 inline std::unique_ptr<TPlugHost> MakeHost(int rate = 44100) {
     auto host = std::make_unique<TPlugHost>(BinFolder() + L"Halvorin_x64.dll", BinFolder());

@@ -3,15 +3,13 @@
 // library is in the loop.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
 
 #include "graphics/DIB.h"
+#include "host/BinFolder.h"
 #include "support/HostWindow.h"
 #include "support/RealInput.h"
-
-inline String BinFolder() {
-    return ExtractFilePath(ExpandFileName(ParamStr(0)));
-}
 
 // Calls an action from the message loop that runs then: the host's, or that of a menu or dialog of the plug-in.
 class TLater {
@@ -78,3 +76,31 @@ struct TWindowTest : testing::Test {
     }
     TDIB Shown;
 };
+
+// With typing switched on (KB INPUT).
+constexpr int KbInputX = 640, KbInputY = 12;
+
+struct TPlainHost : TWindowTest {
+    TPlainHost() {
+        Click(KbInputX, KbInputY);
+        Pump(100);
+        Window.Keys.clear();
+    }
+    size_t ProjectSize() { return Host.SaveState().size(); }  // holds the impulse once it is edited
+    bool HostGot(int key) const { return std::ranges::count(Window.Keys, key); }
+};
+
+inline HWND VisibleDialog(HWND except) {
+    struct TSearch {
+        HWND Except, Found = nullptr;
+    } search{except};
+    EnumThreadWindows(
+        GetCurrentThreadId(),
+        [](HWND window, LPARAM data) -> BOOL {
+            auto& s = *reinterpret_cast<TSearch*>(data);
+            if (window != s.Except && IsWindowVisible(window)) s.Found = window;
+            return !s.Found;
+        },
+        LPARAM(&search));
+    return search.Found;
+}

@@ -120,7 +120,7 @@ TEST_F(AmpForm, ClosesWhenTheHostTakesTheEditorAway) {
                         }}));
     EXPECT_EQ(BytesOf(*Sample), before);
     Editor.SetSample(Sample.get());
-    EXPECT_TRUE(UseTool(Editor.Menus->AmpMenu, {[&] { Editor.Tools->CancelDialogs(); }}));
+    EXPECT_TRUE(UseTool(Editor.Menus->AmpMenu, {[&] { EndNestedLoops(Editor); }}));
     EXPECT_TRUE(UseTool(Editor.Menus->AmpMenu, {[&] { DestroyWindow(Dialog().WindowHandle()); }}));
     EXPECT_EQ(BytesOf(*Sample), before);
 }

@@ -61,7 +61,10 @@ struct DrumForm : TToolTest {
         Drop->OnClick = Bind<&DrumForm::DropFile>(this);
     }
     ~DrumForm() override { DeleteFileW(File.c_str()); }
-    void DropFile(TObject*) { Taken = FitFileIntoSelection(Editor, File); }
+    void DropFile(TObject*) {
+        Taken = Editor.Drops->FitFile(File);
+        Editor.Drops->FitDropped();
+    }
     void Select(double from, double to) {
         Editor.SetSelection(Editor.View->SamplesToTime(from * 48000), Editor.View->SamplesToTime(to * 48000));
     }
@@ -101,7 +104,6 @@ TEST_F(DrumForm, ADroppedLoopFitsTheSelection) {
     Select(2, 4);
     const auto before = BytesOf(*Sample);
     EXPECT_TRUE(UseTool(Drop.get(), {[] { TypeKey(VK_ESCAPE); }}));
-    EXPECT_FALSE(Taken);
     EXPECT_EQ(BytesOf(*Sample), before);
     EXPECT_TRUE(UseTool(Drop.get(), {[] { Click(L"PrevBtn"); },
                                      [&] {

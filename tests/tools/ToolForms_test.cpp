@@ -75,7 +75,7 @@ TEST_F(LiveTools, EachChangeStartsFromTheCurveThatWasThere) {
 TEST_F(LiveTools, NothingIsLeftWhenTheHostHidesTheEditor) {
     EXPECT_TRUE(UseTool(Command.get(), {[&] {
                             EXPECT_FLOAT_EQ(Value(), 0.6f);
-                            Editor.Tools->CancelDialogs();
+                            EndNestedLoops(Editor);
                             EXPECT_EQ(Value(), 0.8f);
                             Editor.SetEnvelope(nullptr);
                         }}));

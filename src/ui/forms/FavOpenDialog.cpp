@@ -197,8 +197,6 @@ bool TFavOpenDialog::Execute() {
     const TCallScope scope;
     const TComUser com;
     const TWeakRef self(this);
-    const bool isFree = !Owner();
-    if (isFree) Application->InsertComponent(this);  // closes it when the plug-in is released meanwhile
     if (!IsSaving() && SetInitDirFrom1st && FFavorites.Count()) InitialDir = FFavorites[0];
 
     TComRef<IFileDialog> dialog;
@@ -217,14 +215,14 @@ bool TFavOpenDialog::Execute() {
         if (FAILED(advised)) throw EOSError(DWORD(advised));
         Running = dialog.Get();
         const HWND owner = Application->DialogOwner();
-        TModalScope modal(owner);  // which the dialog itself disables
+        // Which the dialog itself disables
+        TModalScope modal(owner, [&dialog] { dialog->Close(HRESULT_FROM_WIN32(ERROR_CANCELLED)); });
         shown = dialog->Show(owner);
         if (self) Running = nullptr;
         dialog->Unadvise(cookie);
         modal.Finish();
     }
     if (!self || !Application) return false;  // the plug-in was released meanwhile
-    if (isFree) Application->RemoveComponent(this);
     Application->HideHint();
     ShareFavorites();
     if (shown != S_OK) return false;
@@ -237,9 +235,4 @@ bool TFavOpenDialog::Execute() {
     if (Files.empty() || Files[0].empty()) return false;
     FileName = Files[0];
     return true;
-}
-
-void TFavOpenDialog::Shutdown() {
-    if (Running) Running->Close(HRESULT_FROM_WIN32(ERROR_CANCELLED));
-    TComponent::Shutdown();
 }

@@ -65,8 +65,6 @@ public:
     // ReplaceKnown: instead of a known one.
     String FixExtension(const String& name, bool appendMode, bool replaceKnown);
 
-    void Shutdown() override;  // closes the dialog
-
 protected:
     virtual bool IsSaving() const { return false; }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ui/HostCommands.h"
 #include "ui/InterfaceSettings.h"
 #include "ui/menus/NewMenu.h"
 #include "ui/menus/QuickPopupWindow.h"
@@ -64,9 +65,10 @@ int QuickPopupMenuKey(int code, int delta) {
     struct TKey {
         int Code, Key;
     };
-    static constexpr TKey keys[] = {{10, VK_RETURN}, {11, VK_ESCAPE}, {13, VK_UP},   {14, VK_DOWN},
-                                    {40, VK_UP},     {41, VK_DOWN},   {42, VK_LEFT}, {43, VK_RIGHT}};
-    if (code == 0 || code == 1 || code == 3 || code == 7) {  // wheels
+    static constexpr TKey keys[] = {{hcPlay, VK_RETURN},      {hcStop, VK_ESCAPE}, {hcRewind, VK_UP},
+                                    {hcFastForward, VK_DOWN}, {hcZoomIn, VK_UP},   {hcZoomOut, VK_DOWN},
+                                    {hcLeft, VK_LEFT},        {hcRight, VK_RIGHT}};
+    if (code == hcWheel || code == hcJog || code == hcMove || code == hcMoveToRegion) {
         if (delta) SendMenuKey(delta > 0 ? VK_DOWN : VK_UP);
         return 1;
     }
@@ -136,7 +138,12 @@ static LRESULT CALLBACK WatchMouse(int code, WPARAM wParam, LPARAM lParam) {
 }
 
 TQuickPopupRun::TQuickPopupRun(TQuickPopupMenu* menu, TMenuItem* rootItems)
-    : FMenu(menu), Outer(openRun), ActiveWindow(GetActiveWindow()) {
+    : FMenu(menu),
+      Guard([this] {
+          if (FMenu) FMenu->CloseWindow(nullptr);
+      }),
+      Outer(openRun),
+      ActiveWindow(GetActiveWindow()) {
     openRun = this;
     menu->Begin(rootItems);
     Screen->SetCursor(crArrow);

@@ -2,7 +2,7 @@
 // The message loop of an open popup menu. It has the keyboard and the mouse to itself and gives everything else its
 // way, so that the menu, the dialog below it or the whole plug-in may go while it runs. UI thread only.
 #include "ui/menus/QuickPopupMenu.h"
-#include "vcl/ModuleUser.h"
+#include "vcl/NestedLoop.h"
 
 class TQuickPopupRun {
 public:
@@ -40,8 +40,8 @@ private:
     void TurnWheel(const TMouseInput& input);
     void PassClickOn(const TMouseInput& input);
 
-    const TModuleUser Module;
     const TWeakRef<TQuickPopupMenu> FMenu;
+    const TNestedLoop Guard;
     TQuickPopupRun* const Outer;  // of a menu from one of whose handlers this one was opened
     HWND ActiveWindow, CaretWindow = nullptr;
     HHOOK MessageHook = nullptr, MouseHook = nullptr;

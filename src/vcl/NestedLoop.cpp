@@ -1,8 +1,40 @@
-#include "vcl/ModuleUser.h"
+#include "vcl/NestedLoop.h"
+
+#include <utility>
 
 #include "vcl/Application.h"
 
-TModuleUser::TModuleUser() {
+static TNestedLoop* innermost = nullptr;
+
+TNestedLoop::TNestedLoop(std::function<void()> cancel)
+    : Caller(TCallScope::Caller()), Outer(innermost), Cancel(std::move(cancel)) {
+    innermost = this;
+}
+
+TNestedLoop::~TNestedLoop() {
+    innermost = Outer;
+}
+
+bool TNestedLoop::IsOf(const TComponent& window) const {
+    const TComponent* component = Caller;
+    while (component && component != &window) component = component->Owner();
+    return component || !Caller;
+}
+
+void EndNestedLoops(const TComponent& window) {
+    const TNestedLoop* last = nullptr;
+    for (const TNestedLoop* loop = innermost; loop; loop = loop->Outer)
+        if (loop->IsOf(window)) last = loop;
+    if (!last) return;
+    for (TNestedLoop* loop = innermost;; loop = loop->Outer) {
+        if (const auto cancel = std::exchange(loop->Cancel, nullptr)) cancel();
+        if (loop == last) return;
+    }
+}
+
+// ---- Keeping the library loaded
+
+TNestedLoop::TModuleUser::TModuleUser() {
     HMODULE module = nullptr;
     GetModuleHandleExW(GET_MODULE_HANDLE_EX_FLAG_FROM_ADDRESS, reinterpret_cast<LPCWSTR>(&ModuleInstance), &module);
     Module = module;
@@ -17,7 +49,7 @@ static DWORD WINAPI LeaveModule(void* window) {
     FreeLibraryAndExitThread(ModuleInstance(), 0);
 }
 
-TModuleUser::~TModuleUser() {
+TNestedLoop::TModuleUser::~TModuleUser() {
     if (!Module) return;
     if (Application) {  // the instances that still live keep it, too
         FreeLibrary(HMODULE(Module));

@@ -1,0 +1,250 @@
+// The host acts whenever it likes: while a tool, a menu, a recording or a drag is under way. Nothing of the old sound
+// may reach the new one, and nothing that the user made may be lost.
+#include <optional>
+#include <thread>
+
+#include "host/PlugSounds.h"
+#include "host/WindowFixture.h"
+
+namespace {
+
+constexpr int Equalizer = 617, Impulse = 545, Tabs = 88, RecordX = 78, ButtonsY = 122;
+
+struct TInterruptions : TPlainHost {
+    TInterruptions() {
+        SaveFrames(Noise(30000, 1), L"long_ir.wav");
+        SaveFrames(Noise(3000, 2), L"short_ir.wav");
+        Host.LoadImpulse(ExpandFileName(L"long_ir.wav"));
+        Pump(100);
+        Long = Embedded();
+    }
+    // The impulse as a project keeps it when it isn't a file.
+    std::vector<uint8_t> Embedded() {
+        TPlugState state = StateOf(Host);
+        if (!state.ByReference) return state.Impulse;
+        TFileStream file(state.FileName, fmOpenRead);
+        std::vector<uint8_t> bytes(size_t(file.GetSize()));
+        file.ReadBuffer(bytes.data(), bytes.size());
+        return bytes;
+    }
+    int ImpulseFrames() {
+        TWAVSample sample;
+        LoadWAVFromMemory(sample, Embedded());
+        return sample.Length;
+    }
+    // Presses the key and does something while the dialog or menu that it opens is there.
+    void During(int key, int modifier, const std::function<void()>& act, int delay = 700) {
+        bool wasOpen = false;
+        {
+            const TLater later(delay, [&] {
+                wasOpen = VisibleDialog(MainWindow.Handle);
+                act();
+            });
+            TypeKey(key, modifier);
+            Pump(delay + 500);
+        }
+        EXPECT_TRUE(wasOpen);
+        EXPECT_EQ(VisibleDialog(MainWindow.Handle), nullptr);
+        EXPECT_TRUE(IsWindowEnabled(MainWindow.Handle));
+    }
+    void Record(int blocks, float level = 0.5f) {
+        TFrames block = Noise(1024, 5);
+        for (float& x : block) x *= 2 * level;
+        for (int i = 0; i < blocks; i++) {
+            TFrames sound = block;
+            Host.Render(sound.data(), sound.data(), 1024);
+            Pump(5);
+        }
+        Pump(50);
+    }
+    std::vector<uint8_t> Long;
+};
+
+TEST_F(TInterruptions, AToolLeavesAFileAloneThatTheHostLoadsMeanwhile) {
+    for (const auto& [key, modifier] : {std::pair{int('L'), VK_CONTROL}, {VK_F2, 0}, {int('A'), VK_MENU}}) {
+        Host.LoadImpulse(ExpandFileName(L"long_ir.wav"));
+        Pump(100);
+        During(key, modifier, [&] { Host.LoadImpulse(ExpandFileName(L"short_ir.wav")); });
+        EXPECT_EQ(ImpulseFrames(), 3000) << key;
+        EXPECT_TRUE(StateOf(Host).ByReference) << key;  // untouched
+        TypeKey('Z', VK_CONTROL);
+        Pump(200);
+        EXPECT_EQ(ImpulseFrames(), 30000) << key;
+    }
+    EXPECT_EQ(Host.LastError, "");
+}
+
+TEST_F(TInterruptions, AProjectGetsWhatTheUserHasAccepted) {
+    std::optional<TPlugState> project;
+    During('L', VK_CONTROL, [&] {
+        project = StateOf(Host);
+        PumpAfterInput = false;
+        TypeKey(VK_ESCAPE);
+        PumpAfterInput = true;
+    });
+    EXPECT_TRUE(project->ByReference);
+    EXPECT_EQ(project->Curves, StateOf(Host).Curves);
+}
+
+TEST_F(TInterruptions, AFileThatIsLoadedEndsTheRecording) {
+    Click(RecordX, ButtonsY);
+    Record(20);
+    Host.LoadImpulse(ExpandFileName(L"short_ir.wav"));
+    Record(20);
+    EXPECT_EQ(ImpulseFrames(), 3000);
+    TypeKey('Z', VK_CONTROL);
+    Pump(200);
+    EXPECT_GT(ImpulseFrames(), 10000);  // what was recorded
+    EXPECT_EQ(Host.LastError, "");
+}
+
+TEST_F(TInterruptions, WhatIsBeingRecordedIsNotEdited) {
+    Click(RecordX, ButtonsY);
+    Record(30);
+    TypeKey('X', VK_CONTROL);
+    TypeKey('Z', VK_CONTROL);
+    for (const int command : {hcUndo, hcTrim, hcNormalize, hcPasteMix})
+        Host.Plug().HandleHostMessage(hmCommand, command, 1);
+    EXPECT_FALSE(HostGot('X'));
+    Record(10);
+    Click(RecordX, ButtonsY);
+    Pump(300);
+    EXPECT_GT(ImpulseFrames(), 36000);
+    TypeKey('Z', VK_CONTROL);
+    Pump(200);
+    EXPECT_EQ(ImpulseFrames(), 30000);
+    EXPECT_EQ(Host.LastError, "");
+}
+
+TEST_F(TInterruptions, AnEqualiserToolLeavesTheProjectsCurveAlone) {
+    const TPlugState project = WithEQ(StateOf(Host), {0.2f, 0.9f, 0.4f});
+    Click(Equalizer, Tabs);
+    Pump(100);
+    std::optional<TLater> load;
+    bool wasOpen = false;
+    const TLater open(400, [&] {
+        load.emplace(800, [&] {
+            wasOpen = !IsWindowEnabled(MainWindow.Handle);
+            SetState(Host, project);
+        });
+        PumpAfterInput = false;
+        TypeKey('L');  // "Scale levels..."
+        PumpAfterInput = true;
+    });
+    TypeKey(VK_F3);
+    Pump(1500);
+    EXPECT_TRUE(wasOpen);
+    EXPECT_TRUE(IsWindowEnabled(MainWindow.Handle));
+    EXPECT_EQ(StateOf(Host).Curves[3], project.Curves[3]);
+    TypeKey('Z', VK_CONTROL);  // nor does its history survive
+    Pump(100);
+    EXPECT_EQ(StateOf(Host).Curves[3], project.Curves[3]);
+}
+
+TEST_F(TInterruptions, APresetCanBeUndoneWhereItReplacedARecording) {
+    const std::vector<uint8_t> preset = Host.SaveState();
+    Click(RecordX, ButtonsY);
+    Record(30);
+    Click(RecordX, ButtonsY);
+    Pump(200);
+    const int recorded = ImpulseFrames();
+    Host.LoadState(preset);
+    EXPECT_EQ(ImpulseFrames(), 30000);
+    TypeKey('Z', VK_CONTROL);
+    Pump(200);
+    EXPECT_EQ(ImpulseFrames(), recorded);
+    EXPECT_FALSE(StateOf(Host).ByReference);
+    EXPECT_EQ(Host.LastError, "");
+}
+
+TEST_F(TInterruptions, AnEmptyImpulseComesBackEmpty) {
+    TPlugState state = StateOf(Host);
+    {
+        const TLater choose(400, [] {  // File, New
+            PumpAfterInput = false;
+            TypeKey('F');
+            TypeKey('N');
+            PumpAfterInput = true;
+        });
+        TypeKey(VK_F3);
+        Pump(300);
+    }
+    ASSERT_EQ(ImpulseFrames(), 0);
+    const std::vector<uint8_t> project = Host.SaveState();
+    Host.LoadImpulse(ExpandFileName(L"short_ir.wav"));
+    Host.LoadState(project);
+    EXPECT_EQ(ImpulseFrames(), 0);
+    TPlugHost other(BinFolder() + L"Halvorin_x64.dll", BinFolder());
+    other.LoadState(project);
+    EXPECT_EQ(other.LastError, "");
+    EXPECT_EQ(PlayedImpulse(other, 20000), TFrames(40000));
+}
+
+TEST_F(TInterruptions, AHiddenEditorGetsNoKeys) {
+    Click(300, 230);
+    Window.ShowPlug(false);
+    Pump(100);
+    EXPECT_EQ(GetFocus(), MainWindow.Handle);
+    EXPECT_EQ(GetActiveWindow(), MainWindow.Handle);
+    TypeKey(VK_DELETE);
+    Window.ShowPlug(true);
+    Pump(100);
+    EXPECT_EQ(ImpulseFrames(), 30000);
+    TypeKey(VK_DELETE);  // it has the keyboard again
+    Pump(100);
+    EXPECT_EQ(ImpulseFrames(), 0);
+}
+
+TEST_F(TInterruptions, HidingClosesWhateverIsOpen) {
+    // The name of a region, the dialog for files, a menu of a dialog
+    for (const auto& [key, modifier] : {std::pair{int('M'), VK_MENU}, {int('S'), VK_CONTROL}, {VK_F2, 0}}) {
+        During(
+            key, modifier, [&] { Window.ShowPlug(false); }, 1200);
+        Window.ShowPlug(true);
+        Pump(100);
+    }
+    EXPECT_EQ(Embedded(), Long);
+}
+
+TEST_F(TInterruptions, TheCurveTakesTheKeysThatEdit) {
+    Click(Equalizer, Tabs);
+    Pump(100);
+    const std::vector<uint8_t> flat = StateOf(Host).Curves[3];
+    DragMouse(At(300, 315), At(500, 315), 20);
+    Pump(200);
+    const std::vector<uint8_t> bent = StateOf(Host).Curves[3];
+    ASSERT_NE(bent, flat);
+    TypeKey('Z', VK_CONTROL);
+    Pump(100);
+    EXPECT_EQ(StateOf(Host).Curves[3], flat);
+    TypeKey('Z', VK_CONTROL);
+    Pump(100);
+    EXPECT_EQ(StateOf(Host).Curves[3], bent);
+    MoveMouse(At(0, 0).X, At(0, 0).Y);
+    TypeKey(VK_DELETE);
+    TypeKey('X', VK_CONTROL);
+    TypeKey('V', VK_CONTROL);
+    for (const int key : {int('Z'), VK_DELETE, int('X'), int('V')}) EXPECT_FALSE(HostGot(key)) << key;
+}
+
+TEST_F(TInterruptions, AScrubKeyThatIsLetGoElsewhereIsOver) {
+    const auto isHeard = [&] {
+        Record(30, 0);
+        TFrames block(2048);
+        Host.Render(block.data(), block.data(), 1024);
+        return std::ranges::any_of(block, [](float x) { return x != 0; });
+    };
+    Host.Plug().HandleHostMessage(hmReset, 0, 0);
+    PressKey(VK_MULTIPLY);
+    Window.ShowPlug(false);
+    ReleaseKey(VK_MULTIPLY);
+    Window.ShowPlug(true);
+    EXPECT_FALSE(isHeard());
+
+    Host.Plug().HandleHostMessage(hmCommand, hcFastForward, 2);
+    Click(Equalizer, Tabs);
+    EXPECT_EQ(Host.Plug().HandleHostMessage(hmCommand, hcFastForward, 0), 1);
+    EXPECT_FALSE(isHeard());
+}
+
+}  // namespace
