@@ -46,6 +46,10 @@ constexpr const wchar_t* StepNames[ecCount] = {L"cut",
                                                L"paste mix (envelope)",
                                                L"paste mix (spectral)"};
 
+constexpr bool NeedsClip(int tag) {
+    return (tag >= ecPasteInsert && tag <= ecPasteMix) || tag == ecPasteMixEnvelope || tag == ecPasteMixSpectral;
+}
+
 constexpr TMEUpdate EditFlags = MEUpdate_Waveform | MEUpdate_Format | MEUpdate_Selection | MEUpdate_Regions;
 
 }  // namespace
@@ -54,7 +58,7 @@ void TEditorCommands::WDelMenuClick(TObject* sender) {
     const int tag = int(static_cast<TComponent*>(sender)->Tag);
     if (!Editor.Sample || tag < 0 || tag >= ecCount) return;
     if (tag == ecCopy) return Copy();
-    if (*StepNames[tag] == L'p') return Paste(tag);
+    if (NeedsClip(tag)) return Paste(tag);
 
     const TWAVSample& sample = *Editor.Sample;
     if (tag == ecDeleteAfterLoop && !(sample.HasLoop() && sample.Loop.SampleEnd < sample.Length - 1)) return;
