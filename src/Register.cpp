@@ -2,7 +2,7 @@
 //
 // The maker's products have one such folder between them. When another one is registered already and holds libraries of
 // other products, it stays registered and gets what it lacks of ours. A user's own setting must not hide the machine's
-// folder from those products.
+// folder from those products: it goes when that folder has all that the user's had.
 #include <windows.h>
 // after it
 #include <imagehlp.h>
@@ -79,12 +79,11 @@ static void CheckFiles(const fs::path& own) {
     }
 }
 
-// Those that are in neither of two other folders.
-static bool HasOthersLibraries(const fs::path& folder, const fs::path& own, const fs::path& other = {}) {
+static bool HasOthersLibraries(const fs::path& folder, const fs::path& own) {
     std::error_code missing;
     return std::ranges::any_of(fs::directory_iterator(folder, missing), [&](const fs::directory_entry& file) {
         const fs::path name = file.path().filename();
-        return IsLibrary(name) && !fs::exists(own / name) && (other.empty() || !fs::exists(other / name));
+        return IsLibrary(name) && !fs::exists(own / name);
     });
 }
 
@@ -145,13 +144,14 @@ static void Register(bool force) {
             L"inside a ZIP file, please extract the whole file first and start Register.exe there.");
     CheckFiles(own);
     const fs::path users = GetSharedDllFolder(), machines = GetMachineSharedDllFolder();
-    const bool isMachines = HasOthersLibraries(machines, own) && !HasOthersLibraries(users, own, machines);
+    const bool isMachines = HasOthersLibraries(machines, own);
     const fs::path& known = isMachines ? machines : users;
     if (force || !HasOthersLibraries(known, own)) {
         RegisterFolder(own);
         return Print(L"Halvorin's libraries are registered in \"" + own.native() + L"\".\r\n");
     }
     try {
+        if (isMachines && HasOthersLibraries(users, machines)) Complete(machines, users);
         Complete(known, own);
         if (isMachines) UseMachinesFolder();
     } catch (const fs::filesystem_error&) {

@@ -21,6 +21,7 @@ enum { ThresholdTag, AmountTag, ClipTag, ClickTag };
 
 static constinit TKeptCurve keptCurve;
 static constinit TNoiseProfile noiseProfile;  // learned last, for all dialogs
+static double noiseRate = 0;                  // of the sample that it comes from: its levels belong to frequencies
 
 // ---- Controls
 
@@ -155,7 +156,7 @@ void TMEDenoiseToolForm::ShowEditorState() {
     if (!Plugin->Loaded) {
         Plugin.reset();
         TellMissingPlugin();
-    } else if (Plugin->GetProfileSize() != int(noiseProfile.size())) {
+    } else if (Plugin->GetProfileSize() != int(noiseProfile.size()) || Editor->Sample->SampleRate != noiseRate) {
         noiseProfile.clear();
     }
     TMEFrequencyToolForm::ShowEditorState();
@@ -196,6 +197,7 @@ static void Acquire(TMEnvEditor& editor, TARPlugin& plugin) {
         editor.Undo->EditAudio(L"acquire noise profile", 0, MEUpdate_All, learn);
     }
     noiseProfile = std::move(learned);
+    noiseRate = editor.Sample->SampleRate;
     editor.SetStatusText(L"Noise profile acquired");
 }
 

@@ -109,7 +109,13 @@ TEST_F(Register, AUsersSettingHidesNoOtherProducts) {
         EXPECT_EQ(Known(), Machines);
         EXPECT_TRUE(fs::exists(Machines / L"Kelvara_x64.dll"));
     }
-    fs::rename(Machines / L"Others_x64.dll", Users / L"Others_x64.dll");  // installed for this user alone
+    std::ofstream(Users / L"Users_x64.dll") << "x";  // neither folder's libraries get lost
+    Set(HKEY_CURRENT_USER, Users);
+    EXPECT_TRUE(Run()) << Said;
+    EXPECT_EQ(Known(), Machines);
+    EXPECT_TRUE(fs::exists(Machines / L"Users_x64.dll"));
+    fs::remove(Machines / L"Others_x64.dll");
+    fs::remove(Machines / L"Users_x64.dll");
     Set(HKEY_CURRENT_USER, Users);
     EXPECT_TRUE(Run()) << Said;
     EXPECT_EQ(Known(), Users);

@@ -116,6 +116,12 @@ TEST_F(DenoiseForm, AltULearnsWithoutADialog) {
     UseTool(Editor.Menus->DenoiseMenu, {[] { EXPECT_TRUE(Find(L"OkBtn").Enabled()); }, [] { TypeKey(VK_ESCAPE); }});
 }
 
+TEST_F(DenoiseForm, ANoiseProfileBelongsToItsSampleRate) {
+    Learn();
+    Recording->SampleRate = 48000;
+    UseTool(Editor.Menus->DenoiseMenu, {[] { EXPECT_FALSE(Find(L"OkBtn").Enabled()); }, [] { TypeKey(VK_ESCAPE); }});
+}
+
 TEST_F(DenoiseForm, APluginThatEndsOnTheWayLeavesTheSampleAsItWas) {
     Learn();
     Select(Pause, 4 * Rate - 1);
