@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <set>
+#include <vector>
 
 #include "core/CvLibrary.h"
 
@@ -118,14 +119,15 @@ static bool IsNeeded(const fs::path& ours, const fs::path& theirs) {
     const std::set<std::string> offered = ExportsOf(ours), there = ExportsOf(theirs);
     if (std::ranges::includes(there, offered)) return false;
     if (std::ranges::includes(offered, there)) return true;
-    throw Exception(L"It can't use \"" + theirs.native() +
-                    L"\", which other products need as it is. \"Register.exe /force\" makes all of them use \"" +
-                    ours.parent_path().native() + L"\" instead.");
+    throw Exception(L"Other products need another version of \"" + theirs.native() +
+                    L"\". \"Register.exe /force\" makes all of them use Halvorin's folder instead.");
 }
 
-static void Complete(const fs::path& folder, const fs::path& own) {
-    for (const fs::directory_entry& file : fs::recursive_directory_iterator(own)) {
-        const fs::path target = folder / fs::relative(file.path(), own);
+static void Complete(const fs::path& folder, const fs::path& source) {
+    // Listed before anything is copied: one folder may lie in the other.
+    const std::vector<fs::directory_entry> files(fs::recursive_directory_iterator(source), {});
+    for (const fs::directory_entry& file : files) {
+        const fs::path target = folder / fs::relative(file.path(), source);
         if (file.is_directory()) {
             fs::create_directories(target);
         } else if (IsNeeded(file.path(), target)) {
