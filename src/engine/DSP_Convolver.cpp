@@ -141,11 +141,13 @@ void TConvolver::SetImpulse(const TWAVSample& sample, int headOffset, float leve
     const float* const impulse[] = {frames.Left.get(), frames.Right.get()};
 
     std::unique_ptr<TVoice> next, over[2];  // freed without the lock
+    const TVoice* playing = nullptr;        // what the next one has followed; only this operation frees it
     for (uint32_t resets = 0;;) {
-        TVoice* playing;
+        bool isUsable;
         {
             const std::lock_guard lock(ProcessLock);
-            if (next && resets == Resets) {
+            isUsable = next && resets == Resets;
+            if (isUsable && playing == Playing.get()) {
                 if (Playing->HasHeard()) {
                     std::swap(Waiting, next);
                     HasWaiting = true;
@@ -155,14 +157,17 @@ void TConvolver::SetImpulse(const TWAVSample& sample, int headOffset, float leve
                 }
                 return;
             }
+            // A fade may have ended meanwhile: what played before has stopped, and is behind.
             resets = Resets;
-            playing = Playing.get();  // only this operation frees it
-            if (FadeLeft == 0) over[0] = std::move(Coming);
-            if (!HasWaiting) over[1] = std::move(Waiting);
+            playing = Playing.get();
+            if (FadeLeft == 0 && !over[0]) over[0] = std::move(Coming);
+            if (!HasWaiting && !over[1]) over[1] = std::move(Waiting);
         }
-        next = std::make_unique<TVoice>(impulse, length, headOffset);
-        next->SetLevel(level);
-        next->SettleLevel();
+        if (!isUsable) {
+            next = std::make_unique<TVoice>(impulse, length, headOffset);
+            next->SetLevel(level);
+            next->SettleLevel();
+        }
         next->CatchUp(*playing);
     }
 }
@@ -179,6 +184,7 @@ bool TConvolver::HasHeard() {
 
 void TConvolver::Reset() {
     const std::lock_guard lock(ProcessLock);
+    const bool hasHeard = Playing->HasHeard();  // the others come only after that
     if (HasWaiting)
         std::swap(Playing, Waiting);
     else if (FadeLeft > 0)
@@ -186,7 +192,7 @@ void TConvolver::Reset() {
     HasWaiting = false;
     FadeLeft = 0;
     Playing->SettleLevel();
-    if (!Playing->HasHeard()) return;
+    if (!hasHeard) return;
     Playing->Reset();
     ++Resets;
 }

@@ -122,12 +122,22 @@ void TMEDrumStretchToolForm::SaveToolSettings(bool save, TRegIniFile& ini) {
 
 // ---- What it does
 
-// A clip that is longer than the selection keeps its length, and what follows makes room.
+// How much longer a clip becomes in the selection. One that is longer already keeps its length, and what follows makes
+// room.
+double TMEDrumStretchToolForm::FitFactor() const {
+    return Clip && Editor->HasSelection() ? std::max(SelectionMs() / SourceMs(), 1.0) : 1;
+}
+
+// The tempo before the user's own changes. A clip that has none takes that of the sample.
+double TMEDrumStretchToolForm::FittedTempo() const {
+    return Clip && Clip->Tempo > 0 ? Clip->Tempo / FitFactor() : Editor->Sample->Tempo;
+}
+
 double TMEDrumStretchToolForm::DrumTimeFactor() const {
     const bool fits = Clip && Editor->HasSelection();
-    const double time = TimeFactor(fits ? std::max(SelectionMs(), SourceMs()) : 0);
+    const double time = TimeFactor(fits ? SourceMs() * FitFactor() : 0);
     const double tempo = WholeSample ? PositiveNumber(*TempoEdit) : 0;
-    return tempo > 0 && Editor->Sample->Tempo > 0 ? time * Editor->Sample->Tempo / tempo : time;
+    return tempo > 0 && FittedTempo() > 0 ? time * FittedTempo() / tempo : time;
 }
 
 int TMEDrumStretchToolForm::Change(TWAVSample& sample, int first, int last) {
@@ -145,9 +155,7 @@ int TMEDrumStretchToolForm::Change(TWAVSample& sample, int first, int last) {
     if (LoopBox->Down()) stretcher.LoopCrossfade = 0.5;
     stretcher.AdjustTempo = WholeSample;
     if (Clip) {
-        // A loop without a tempo has that of the sample, or gets it when it is stretched to the selection.
-        const double fit = Editor->HasSelection() ? std::max(SelectionMs() / SourceMs(), 1.0) : 1;
-        if (WholeSample) sample.Tempo = Clip->Tempo > 0 ? Clip->Tempo : sample.Tempo * fit;
+        if (WholeSample) sample.Tempo = FittedTempo() * FitFactor();
         ReplaceByLoop(sample, first, last, *Clip);
     }
     return StretchDrums(sample, first, last, stretcher, AutoSliceBox->Down());

@@ -28,6 +28,8 @@ private:
     void MakeTailPanel();
     void BlurBoxClick(TObject*);
     void EnvModeSelectChange(TObject*);
+    double FitFactor() const;
+    double FittedTempo() const;
     double DrumTimeFactor() const;
     bool WholeSample = false;
 };

@@ -85,18 +85,23 @@ TEST_F(DrumForm, ATypedTempoRetimesTheLoop) {
 
 // Four beats each.
 TEST_F(DrumForm, TheTempoIsThatOfTheLoopThatIsThere) {
-    for (const double known : {0.0, 160.0}) {
-        const auto old = MakeLoop(2, 0.5f), loop = MakeLoop(1.5, 0.5f);
-        old->Tempo = 120;
-        loop->Tempo = known;
-        SaveWAVFile(*loop, File);
-        Editor.SetSample(old.get());
-        Editor.SelectFrames(0, old->Length - 1);
-        EXPECT_TRUE(UseTool(Drop.get(), {[] { Click(L"ResetBtn"); }, [] { TypeKey(VK_RETURN); }}));
-        EXPECT_EQ(old->Length, 96000);
-        EXPECT_NEAR(old->Tempo, 120, 0.01) << known;
-        Editor.SetSample(nullptr);
-    }
+    for (const double known : {0.0, 160.0})
+        for (const double typed : {0.0, 100.0}) {
+            const auto old = MakeLoop(2, 0.5f), loop = MakeLoop(1.5, 0.5f);
+            old->Tempo = 120;
+            loop->Tempo = known;
+            SaveWAVFile(*loop, File);
+            Editor.SetSample(old.get());
+            Editor.SelectFrames(0, old->Length - 1);
+            Steps steps = {[] { Click(L"ResetBtn"); }};
+            if (typed > 0) steps.insert(steps.end(), {[] { Click(L"TempoEdit"); }, [] { TypeText(L"100"); }});
+            steps.push_back([] { TypeKey(VK_RETURN); });
+            EXPECT_TRUE(UseTool(Drop.get(), steps));
+            const double tempo = typed > 0 ? typed : 120;
+            EXPECT_NEAR(old->Length, 4 * 60 / tempo * 48000, 1) << known;
+            EXPECT_NEAR(old->Tempo, tempo, 0.01) << known;
+            Editor.SetSample(nullptr);
+        }
 }
 
 TEST_F(DrumForm, ADroppedLoopFitsTheSelection) {
