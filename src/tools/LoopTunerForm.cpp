@@ -145,14 +145,32 @@ void TMELoopToolForm::SaveToolSettings(bool save, TRegIniFile& ini) {
                        SettingsSection(), save);
 }
 
+namespace {
+// However the dialog ends, the loop doesn't play on.
+class TPlayingScope {
+public:
+    explicit TPlayingScope(TMEnvEditor& editor) : Editor(&editor) {}
+    TPlayingScope(const TPlayingScope&) = delete;
+    TPlayingScope& operator=(const TPlayingScope&) = delete;
+    ~TPlayingScope() {
+        if (Editor) Editor->NotifyHost(TMEHostEvent::Play, 0, 0);
+    }
+
+private:
+    const TWeakRef<TMEnvEditor> Editor;
+};
+}  // namespace
+
 void RunLoopTuner(TMEnvEditor& editor) {
-    const TWeakRef<TMEnvEditor> shown(&editor);
     editor.ViewLoop = true;
     editor.ViewPointsBtn->SetDownNotify(true, true);
-    ShowTool<TMELoopToolForm>(editor);
-    if (!shown) return;
-    editor.NotifyHost(TMEHostEvent::Play, 0, 0);
-    if (!editor.Sample || !editor.Sample->HasLoop()) return;
+    const TOwned<TMELoopToolForm> form(Create<TMELoopToolForm>(Application));
+    {
+        const TPlayingScope playing(editor);
+        RunTool(*form, editor);
+    }
+    // It may have ended because another sample came.
+    if (!form->HasEditor() || !editor.Sample || !editor.Sample->HasLoop()) return;
     const TWAVRegion& loop = editor.Sample->Loop;
     const TEditorEdit edit(editor, MEUpdate_Selection);
     editor.SelectFrames(loop.SampleStart, loop.SampleEnd);

@@ -159,4 +159,18 @@ TEST_F(TToolTest, TheLoopIsTunedWhileItPlays) {
     EXPECT_EQ(Sample->Loop.SampleStart, 48000);
 }
 
+TEST_F(TToolTest, ALoopTunerThatIsInterruptedLeavesTheNextSampleAlone) {
+    Sample->SetLoop(48000, 96000);
+    Editor.SetSample(Sample.get());
+    const auto before = BytesOf(*Sample);
+    TWAVSample next(*Sample, true);
+    next.SetLoop(1000, 2000);
+    UseTool(Editor.Menus->LoopToolMenu, {[] { Set(L"CFWheel", 5000); }, [&] { Editor.SetSample(&next); }});
+    EXPECT_EQ(Editor.Sample, &next);
+    EXPECT_FALSE(Editor.HasSelection());
+    EXPECT_EQ(next.Loop.SampleStart, 1000);
+    EXPECT_EQ(BytesOf(*Sample), before);
+    Editor.SetSample(nullptr);
+}
+
 }  // namespace
