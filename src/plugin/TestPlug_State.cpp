@@ -132,7 +132,12 @@ public:
     explicit TTrialsHidden(TTestPlug& plug) : Plug(plug) { Show(false); }
     TTrialsHidden(const TTrialsHidden&) = delete;
     TTrialsHidden& operator=(const TTrialsHidden&) = delete;
-    ~TTrialsHidden() { Show(true); }
+    ~TTrialsHidden() {
+        try {
+            Show(true);
+        } catch (const std::exception&) {  // no memory: the dialog's next change shows it again
+        }
+    }
 
 private:
     void Show(bool value) {
