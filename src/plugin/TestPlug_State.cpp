@@ -9,10 +9,11 @@
 #include "formats/WAVFiles.h"
 #include "plugin/TestPlug.h"
 
-// An empty impulse, too: a reference to no file would leave the one that is there when the project is opened.
+// An empty impulse, too: a reference to no file, or to one without frames, would leave the impulse that is there when
+// the project is opened.
 bool TTestPlug::NeedsEmbedding() const {
     if (!MissingFile.empty()) return false;
-    return Window->IsModified() || Impulse.FileName.empty() || !FileExistsQuiet(Impulse.FileName);
+    return Window->IsModified() || Impulse.IsEmpty() || !FileExistsQuiet(Impulse.FileName);
 }
 
 TPlugState TTestPlug::CollectState() {

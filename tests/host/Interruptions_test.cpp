@@ -170,6 +170,16 @@ TEST_F(TInterruptions, AnEmptyImpulseComesBackEmpty) {
         Pump(300);
     }
     ASSERT_EQ(ImpulseFrames(), 0);
+    const String fileName = ExpandFileName(L"empty_ir.wav");
+    DeleteFileW(fileName.c_str());
+    During('S', VK_CONTROL, [&] {
+        PumpAfterInput = false;
+        TypeKey(VK_END, VK_SHIFT);  // the name that it offers
+        TypeText(fileName);
+        TypeKey(VK_RETURN);
+        PumpAfterInput = true;
+    });
+    ASSERT_TRUE(FileExists(fileName));
     const std::vector<uint8_t> project = Host.SaveState();
     Host.LoadImpulse(ExpandFileName(L"short_ir.wav"));
     Host.LoadState(project);
