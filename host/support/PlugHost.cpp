@@ -73,6 +73,11 @@ intptr_t TPlugHost::HandlePlugMessage(int64_t, int32_t id, intptr_t index, intpt
     if (id == pmFileToOpen || id == pmShowProgress || id == pmFileToStore) text = textAt(value);
     if (id == pmShowMessage) text = LastError = textAt(index);
     Messages.push_back({id, index, value, text});
+    if (id == pmShowMessage && OnDialog) {
+        const std::function<void()> act = OnDialog;  // nothing of this object is used afterwards
+        act();
+        return 0;
+    }
     const auto answer = [&](std::string reply) {
         Answer = std::move(reply);
         return reinterpret_cast<intptr_t>(Answer.c_str());
@@ -98,6 +103,12 @@ intptr_t TPlugHost::HandlePlugMessage(int64_t, int32_t id, intptr_t index, intpt
 
 void TPlugHost::ParamChangedByUser(int64_t, int32_t index, int32_t value) {
     Messages.push_back({-1, index, value, {}});
+}
+
+int32_t TPlugHost::PromptText(int32_t, int32_t, const char*, char*) {
+    const std::function<void()> act = OnDialog;
+    if (act) act();
+    return 1;  // the text as it was
 }
 
 void TPlugHost::LockProcessing() {

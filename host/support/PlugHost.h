@@ -52,11 +52,13 @@ public:
     double LongestLock = 0;  // for how many seconds the plug-in has kept the audio thread waiting at most
 
     std::function<void()> OnEditorResized;  // the plug-in has given its window another size
+    std::function<void()> OnDialog;         // while a message box or a prompt is open; may end this object
 
     // ---- The plug-in's calls
     intptr_t HandlePlugMessage(int64_t tag, int32_t id, intptr_t index, intptr_t value) override;
     void ParamChangedByUser(int64_t, int32_t index, int32_t value) override;
     void ShowHintText(int64_t, const char* text) override { LastHint = text; }
+    int32_t PromptText(int32_t, int32_t, const char*, char*) override;
     void Unused4() override {}
     void Unused5() override {}
     void Unused6() override {}

@@ -174,11 +174,16 @@ static bool HasTitleOfFile(const TWAVSample& sample) {
 bool TEditorFiles::SaveSampleFile(TWAVSample& sample, const String& fileName) {
     const bool isRenamed = !SameText(ExtractFileNameNoExt(fileName), ExtractFileNameNoExt(Editor.Sample->FileName));
     const String title = isRenamed && HasTitleOfFile(*Editor.Sample) ? String() : Editor.Sample->Title;
-    const String oldTitle = std::exchange(sample.Title, title);
-    if (!TryWriting(L"Failed saving.", [&] { SaveWAVFile(sample, fileName); })) {
-        sample.Title = oldTitle;
-        return false;
-    }
+    const auto write = [&] {
+        const String oldTitle = std::exchange(sample.Title, title);
+        try {
+            SaveWAVFile(sample, fileName);
+        } catch (...) {  // before the user hears of it: the sample may be another one afterwards
+            sample.Title = oldTitle;
+            throw;
+        }
+    };
+    if (!TryWriting(L"Failed saving.", write)) return false;
     {
         const TEditorEdit edit(Editor, MEUpdate_Selection, false);  // the owner shows the name
         Editor.Sample->FileName = fileName;

@@ -74,13 +74,13 @@ void TEditorFiles::StateFileDialog(bool save) {
 void TEditorFiles::SaveState(TFavOpenDialog& dialog) {
     dialog.Options = {ofOverwritePrompt, ofNoReadOnlyReturn};
     if (!RunFavoriteDialog(Editor, dialog, Favorites) || !Editor.Envelope) return;
+    RememberFolder(dialog.FileName);
     const auto write = [&] {
         TMemoryStream state;
         Editor.Envelope->StreamData(state, true);
         state.SaveToFile(dialog.FileName);
     };
     if (TryWriting(L"Failed saving.", write)) Editor.SetStatusText(L"Saved.");
-    RememberFolder(dialog.FileName);
 }
 
 // While the user goes through the files, the editor shows each of them.

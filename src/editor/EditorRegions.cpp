@@ -13,6 +13,7 @@
 #include "editor/EditorParts.h"
 #include "editor/RegionNotes.h"
 #include "vcl/Application.h"
+#include "vcl/NestedLoop.h"
 
 bool (*AskForName)(TPoint at, const String& caption, String& text) =
     [](TPoint at, const String& caption, String& text) { return ShowNameEdit(at.X, at.Y, caption, text); };
@@ -140,6 +141,8 @@ TPoint TEditorRegions::ScreenPointOf(int index) const {
 
 void TEditorRegions::VisitRegions(const std::function<bool(int)>& visit) {
     const TWeakRef<TMEnvEditor> editor(&Editor);
+    bool isEnded = false;  // from outside: the next region may be another sample's, or nobody sees it
+    const TNestedLoop loop([&isEnded] { isEnded = true; });
     Editor.View->ZoomTo(-1, -1);
     Editor.TimeScroller->StopSmoothing(true);
     Editor.NotifyHost(TMEHostEvent::CursorDrag);
@@ -148,7 +151,7 @@ void TEditorRegions::VisitRegions(const std::function<bool(int)>& visit) {
         Editor.SelectRegion(i);
         Editor.NotifyHost(TMEHostEvent::Play, 0, 1);
         const bool goesOn = visit(i);
-        if (!editor || !Editor.Sample) return;
+        if (!editor || !Editor.Sample || isEnded) return;
         Editor.Repaint();
         if (!goesOn) break;
         i += 1 + Editor.Sample->RegionCount() - count;  // a clone lies behind its region; a deleted one made room

@@ -7,6 +7,7 @@
 String LoadFailure(TLoadResult result, const String& failure) {
     if (result == lrNoLibrary) return failure + L" " + MissingLibrary;
     if (result == lrNoNumbers) return failure + L" It contains values that are no numbers.";
+    if (result == lrNoLoop) return failure + L" It is damaged, or another program's REX file.";
     if (result == lrNoMemory) return failure + L" There is not enough memory.";
     return failure;
 }

@@ -16,6 +16,7 @@ enum TLoadResult {
     lrNoFrames = 6,     // the sample has the format and the texts of the file
     lrNoClipboard = 7,  // there is no audio on the clipboard
     lrNoNumbers = 8,    // some values are infinite or none at all: one of them would silence everything
+    lrNoLoop = 9,       // damaged, or a sliced loop of another program
 };
 constexpr wchar_t MissingLibrary[] = L"The library for this kind of file is missing. Please install the plug-in again.";
 // For the user, with the reason where it is one that helps.

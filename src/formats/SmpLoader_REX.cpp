@@ -4,7 +4,6 @@
 
 #include "core/SharedLibrary.h"
 #include "core/SysTools.h"
-#include "core/WinTools.h"
 #include "formats/ByteReader.h"
 #include "formats/Rex.h"
 
@@ -78,8 +77,7 @@ TLoadResult LoadREXFile(const String& fileName, TWAVSample& sample) {
         const int result = file.size() <= INT32_MAX
                                ? REX().Create(&loop.Handle, file.data(), int32_t(file.size()), nullptr, nullptr)
                                : int32_t(REXNotALoop);
-        if (result == REXNotALoop)
-            HintMessageBox(L"Error|This loop can't be opened: it is damaged, or another program's REX file.", 16);
+        if (result == REXNotALoop) return lrNoLoop;
         if (result != REXOk || !Import(loop.Handle, sample)) return lrUnreadable;
         sample.FileName = fileName;
         return lrOk;

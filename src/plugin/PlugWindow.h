@@ -12,7 +12,7 @@ enum class TPlugButton { Play, Stop, Record, Scrub, Trigger, Normalize, NoAutoSc
 constexpr int NumButtons = 10;
 
 // What other threads have to tell. Each stays pending until the UI thread has handled it.
-enum class TPlugNews { Recorded, PreviewEnded, ImpulseRefused };
+enum class TPlugNews { Recorded, PreviewEnded, Failed };
 constexpr int NumNews = 3;
 
 // The part of the editor's view that a project remembers, in the editor's time unit (half seconds, or beats of a

@@ -193,13 +193,21 @@ TReverbStatus TTestPlug::GetStatus() {
     return status;
 }
 
+void TTestPlug::ShowErrorLater(const String& text) {
+    {
+        const std::lock_guard lock(HandoverLock);
+        LaterError = text;
+    }
+    Window->Post(TPlugNews::Failed);
+}
+
 void TTestPlug::HandleNews(TPlugNews news) {
     try {
         if (news == TPlugNews::Recorded) FlushRecording();
         if (news == TPlugNews::PreviewEnded) StopPreview();
-        if (news == TPlugNews::ImpulseRefused) {
+        if (news == TPlugNews::Failed) {
             std::unique_lock lock(HandoverLock);
-            const String error = std::exchange(BuildError, {});
+            const String error = std::exchange(LaterError, {});
             lock.unlock();
             ShowError(error);
         }

@@ -78,7 +78,8 @@ private:
     ~TTestPlug();
     intptr_t HandleMessage(int32_t id, intptr_t index, intptr_t value);
     intptr_t HandleCommand(int command, int value);
-    void ShowError(const String& text) { Link.ShowWarning(L"Error", text); }
+    void ShowError(const String& text) { Link.ShowWarning(L"Error", text); }  // the host may release us meanwhile
+    void ShowErrorLater(const String& text);                                  // any thread, in the midst of anything
     void ShowFlags();
     void ImpulseKnobChanged();
     void SetSampleRate(int rate);
@@ -149,7 +150,7 @@ private:
     uint16_t EditedParts = 0;
     std::mutex HandoverLock;  // for the two below, never held for long
     std::unique_ptr<const TImpulseSettings> NewSettings;
-    String BuildError;
+    String LaterError;
 
     // ---- Recording
     static constexpr int RecordLimitMs = 20000;

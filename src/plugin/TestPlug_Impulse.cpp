@@ -22,10 +22,7 @@ protected:
                 if (settings) Plug.RebuildImpulse(*settings);
             } catch (const Exception& error) {
                 // The engine keeps the impulse that it has.
-                lock.lock();
-                Plug.BuildError = error.Message();
-                lock.unlock();
-                Plug.Window->Post(TPlugNews::ImpulseRefused);
+                Plug.ShowErrorLater(error.Message());
             }
             Plug.Engine.SetLevel(Plug.WetGain);  // the knob may have moved meanwhile
         } while (LockedDecrement(Plug.UpdateRequests) > 0 && !Plug.Releasing);

@@ -60,7 +60,7 @@ void TTestPlug::FlushRecording() {
         }
     } catch (const Exception& error) {
         Recording = false;
-        ShowError(error.Message());
+        ShowErrorLater(error.Message());
     }
     if (Recording) {
         if (!recorded.Frames.empty()) {

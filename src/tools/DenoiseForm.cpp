@@ -156,6 +156,7 @@ void TMEDenoiseToolForm::ShowEditorState() {
     if (!Plugin->Loaded) {
         Plugin.reset();
         TellMissingPlugin();
+        if (!HasEditor()) return;
     } else if (Plugin->GetProfileSize() != int(noiseProfile.size()) || Editor->Sample->SampleRate != noiseRate) {
         noiseProfile.clear();
     }

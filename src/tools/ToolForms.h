@@ -73,6 +73,7 @@ private:
 template <class TToolForm>
 bool RunTool(TToolForm& form, TMEnvEditor& editor) {
     form.Setup(editor);
+    if (!form.HasEditor()) return false;  // it had to tell something, and the host went on meanwhile
     const bool accepted = form.ShowModal() == mrOk && form.HasEditor();
     if (form.HasEditor()) form.Apply(accepted);
     return accepted;

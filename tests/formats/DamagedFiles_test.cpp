@@ -127,7 +127,6 @@ TEST(DamagedFiles, NeverMakeAParserReadTooFar) {
 }
 
 TEST(DamagedFiles, AreLoadedOrRefusedByTheCodecs) {
-    ShowMessage = [](const String&, const String&, unsigned) { return 1; };
     TWAVSample sample(2, sfInt16, 6000, true);
     for (int i = 0; i < 6000; ++i) sample.SetSample(i, i & 1, float(i % 100) / 200);
     sample.Title = L"title";
@@ -155,5 +154,4 @@ TEST(DamagedFiles, AreLoadedOrRefusedByTheCodecs) {
         EXPECT_LT(loaded, 100);
         std::filesystem::remove(name);
     }
-    ShowMessage = ShowMessageWindow;
 }

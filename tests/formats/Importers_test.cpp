@@ -105,13 +105,10 @@ TEST(Loops, AreImportedSliceBySlice) {
 }
 
 TEST(Loops, OfOtherProgramsAreRefusedWithAMessage) {
-    String message;
-    const TShowMessage before = std::exchange(
-        ShowMessage, [&message](const String& body, const String&, unsigned) { return message = body, 1; });
     WriteFile(L"foreign.rex", TFileBytes().Text("CAT ").Zeros(2000));
     TWAVSample sample;
-    EXPECT_NE(LoadSampleFile(sample, L"foreign.rex"), 0);
-    EXPECT_FALSE(message.empty());
-    ShowMessage = before;
+    const TLoadResult result = LoadSampleFile(sample, L"foreign.rex");
+    EXPECT_NE(result, lrOk);
+    EXPECT_NE(LoadFailure(result).find(L"another program"), String::npos);
     std::filesystem::remove(L"foreign.rex");
 }

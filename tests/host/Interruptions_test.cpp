@@ -257,4 +257,85 @@ TEST_F(TInterruptions, AScrubKeyThatIsLetGoElsewhereIsOver) {
     EXPECT_FALSE(isHeard());
 }
 
+// One region after the other is named: what comes next belongs to another sample, or nobody sees it.
+TEST_F(TInterruptions, NamingAllRegionsEndsWithTheirSample) {
+    TWAVSample sample(2, sfFloat32, 30000, false);
+    for (int i = 0; i < 5; i++) sample.AddRegion("Part", i * 5000, i * 5000 + 4999);
+    SaveWAVFile(sample, L"regions_ir.wav");
+    const String file = ExpandFileName(L"regions_ir.wav");
+    for (const int modifier : {VK_CONTROL, VK_MENU})
+        for (const bool loads : {true, false}) {
+            Host.LoadImpulse(file);
+            Pump(100);
+            During(
+                VK_F2, modifier,
+                [&] {
+                    if (loads)
+                        Host.LoadImpulse(file);
+                    else
+                        Window.ShowPlug(false);
+                },
+                1200);
+            Window.ShowPlug(true);
+            TypeKey(VK_ESCAPE);
+        }
+}
+
+TEST_F(TInterruptions, AFailedSaveLeavesTheNextSampleAlone) {
+    TWAVSample titled(2, sfFloat32, 30000, true);
+    titled.Title = L"Old hall";
+    SaveWAVFile(titled, L"titled_ir.wav");
+    SaveWAVFile(titled, L"locked_ir.wav");
+    TPlugState project = StateOf(Host);
+    project.ByReference = false;
+    project.Impulse = Long;
+    Host.LoadImpulse(ExpandFileName(L"titled_ir.wav"));
+    Pump(100);
+    const TFileStream locked(L"locked_ir.wav", fmOpenRead | fmShareDenyWrite);
+    HWND question = nullptr, failure = nullptr;
+    std::optional<TLater> replace, load;
+    const TLater choose(1200, [&] {
+        const HWND dialog = VisibleDialog(MainWindow.Handle);
+        SetChildText(dialog, L"Edit", L"titled_ir", L"locked_ir.wav");
+        replace.emplace(800, [&] {
+            question = VisibleDialog(MainWindow.Handle);
+            load.emplace(1000, [&] {
+                failure = VisibleDialog(MainWindow.Handle);
+                SetState(Host, project);
+            });
+            PostMessageW(question, WM_COMMAND, IDYES, 0);
+        });
+        PostMessageW(dialog, WM_COMMAND, IDOK, 0);
+    });
+    TypeKey('S', VK_CONTROL);
+    Pump(3500);
+    EXPECT_TRUE(failure);
+    EXPECT_NE(failure, question);
+    EXPECT_EQ(VisibleDialog(MainWindow.Handle), nullptr);
+    TWAVSample sample;
+    LoadWAVFromMemory(sample, Embedded());
+    EXPECT_EQ(sample.Title, L"");
+}
+
+TEST_F(TInterruptions, ADialogStaysOpenWhateverHappensToOtherInstances) {
+    TPlugHost other(BinFolder() + L"Halvorin_x64.dll", BinFolder(), MainWindow.Handle);
+    const std::vector<uint8_t> project = other.SaveState();
+    bool stays = false;
+    const TLater act(700, [&] {
+        const HWND dialog = VisibleDialog(MainWindow.Handle);
+        other.LoadImpulse(ExpandFileName(L"short_ir.wav"));
+        TPlugHost(BinFolder() + L"Halvorin_x64.dll", BinFolder(), MainWindow.Handle).LoadState(project);
+        Pump(50);
+        stays = dialog && IsWindowVisible(dialog) && !IsWindowEnabled(MainWindow.Handle);
+        PumpAfterInput = false;
+        TypeKey(VK_ESCAPE);
+        PumpAfterInput = true;
+    });
+    TypeKey('L', VK_CONTROL);
+    Pump(1000);
+    EXPECT_TRUE(stays);
+    EXPECT_TRUE(IsWindowEnabled(MainWindow.Handle));
+    EXPECT_EQ(Embedded(), Long);
+}
+
 }  // namespace

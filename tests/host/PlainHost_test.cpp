@@ -213,31 +213,84 @@ TEST_F(TPlainHost, AButtonStaysLitBelowTheMouseWhenItsMenuCloses) {
     EXPECT_LT(Changes(latency), 5);
 }
 
-// The host releases and unloads the plug-in from a loop of ours, whose code is still on the stack.
-TEST(PlainHost, ReleasesThePlugInBelowAnOpenMenuOrDialog) {
-    constexpr struct {
+// The host releases and unloads the plug-in from a loop of ours or its own, while our code is still on the stack.
+TEST(PlainHost, ReleasesThePlugInBelowWhateverIsOpen) {
+    struct TCase {
         const char* Name;
-        int Key, Modifier;
-    } loops[] = {{"menu", VK_F3, 0}, {"name dialog", 'M', VK_MENU}, {"file dialog", 'S', VK_CONTROL}};
+        std::function<void(TPoint)> Open;       // the window's place
+        bool IsOwnDialog = false;               // of the host
+        std::function<void(HWND)> Choose = {};  // what opens the next dialog within the first
+    };
+    const auto key = [](int key, int modifier = 0) { return [=](TPoint) { TypeKey(key, modifier); }; };
+    const TCase cases[] = {
+        {"menu", key(VK_F3)},
+        {"name dialog", key('M', VK_MENU)},
+        {"file dialog", key('S', VK_CONTROL)},
+        {"question to overwrite", key('S', VK_CONTROL), false,
+         [](HWND dialog) { SetChildText(dialog, L"Edit", L"Default", L"Default.wav"); }},
+        {"formats to compress", key('S', VK_CONTROL), false,
+         [](HWND dialog) {
+             const HWND types = ChildWith(dialog, L"ComboBox", L"Microsoft wave");
+             SendMessageW(types, CB_SETCURSEL, 1, 0);
+             SendMessageW(GetParent(types), WM_COMMAND, MAKEWPARAM(GetDlgCtrlID(types), CBN_SELCHANGE), LPARAM(types));
+         }},
+        {"drag",
+         [](TPoint window) {
+             MoveMouse(window.X + 702, window.Y + 122);
+             PressMouse();
+             MoveMouse(window.X + 690, window.Y + 200);
+             MoveMouse(window.X + 680, window.Y + 220);
+         }},
+        {"latency prompt",
+         [](TPoint window) {
+             ClickAt(window.X + 624, window.Y + 158);
+             TypeKey(VK_DOWN);
+             TypeKey(VK_DOWN);
+             TypeKey(VK_RETURN);
+         },
+         true},
+        {"warning",
+         [](TPoint window) {
+             ClickAt(window.X + 78, window.Y + 122);
+             ClickAt(window.X + 107, window.Y + 122);
+         },
+         true},
+    };
     HandleMessages = TPlugHost::PumpMessages;
-    for (const auto& loop : loops) {
+    for (const TCase& test : cases) {
         const TMainWindow mainWindow;
         std::optional<TPlugHost> host(std::in_place, BinFolder() + L"Halvorin_x64.dll", BinFolder(), mainWindow.Handle);
         std::optional<THostWindow> window(std::in_place, *host);
         const TPoint origin = window->PlugOrigin();
         ClickAt(origin.X + KbInputX, origin.Y + KbInputY);
         Pump(100);
+        HWND first = nullptr;
         bool wasOpen = false;
-        const TLater release(1500, [&] {
-            wasOpen = VisibleDialog(mainWindow.Handle);
+        const auto release = [&] {
+            wasOpen =
+                test.IsOwnDialog || (VisibleDialog(mainWindow.Handle) && VisibleDialog(mainWindow.Handle) != first);
             window.reset();
             host.reset();
-        });
-        TypeKey(loop.Key, loop.Modifier);
-        for (int i = 0; i < 60 && (host || GetModuleHandleW(L"Halvorin_x64.dll")); i++) Pump(50);
-        EXPECT_TRUE(wasOpen) << loop.Name;
-        EXPECT_EQ(GetModuleHandleW(L"Halvorin_x64.dll"), nullptr) << loop.Name;
-        EXPECT_TRUE(IsWindowEnabled(mainWindow.Handle)) << loop.Name;
+        };
+        std::optional<TLater> later, inner;
+        if (test.IsOwnDialog)
+            host->OnDialog = release;
+        else
+            later.emplace(1500, [&] {
+                if (!test.Choose) return release();
+                first = VisibleDialog(mainWindow.Handle);
+                test.Choose(first);
+                inner.emplace(1000, release);
+                PostMessageW(first, WM_COMMAND, IDOK, 0);
+            });
+        PumpAfterInput = false;
+        test.Open(origin);
+        PumpAfterInput = true;
+        for (int i = 0; i < 100 && (host || GetModuleHandleW(L"Halvorin_x64.dll")); i++) Pump(50);
+        ReleaseMouse();
+        EXPECT_TRUE(wasOpen) << test.Name;
+        EXPECT_EQ(GetModuleHandleW(L"Halvorin_x64.dll"), nullptr) << test.Name;
+        EXPECT_TRUE(IsWindowEnabled(mainWindow.Handle)) << test.Name;
     }
 }
 

@@ -104,3 +104,18 @@ inline HWND VisibleDialog(HWND except) {
         LPARAM(&search));
     return search.Found;
 }
+
+// The control of a system's dialog that shows a text beginning so.
+inline HWND ChildWith(HWND parent, const String& className, const String& text) {
+    for (HWND child = nullptr; (child = FindWindowExW(parent, child, nullptr, nullptr));) {
+        wchar_t name[64] = {}, shown[256] = {};
+        GetClassNameW(child, name, 64);
+        SendMessageW(child, WM_GETTEXT, 256, LPARAM(shown));
+        if (name == className && String(shown).starts_with(text)) return child;
+        if (const HWND inner = ChildWith(child, className, text)) return inner;
+    }
+    return nullptr;
+}
+inline void SetChildText(HWND parent, const String& className, const String& old, const wchar_t* text) {
+    SendMessageW(ChildWith(parent, className, old), WM_SETTEXT, 0, LPARAM(text));
+}
