@@ -24,8 +24,8 @@ void MeasureLoop(TWAVSample& sample, double seconds) {
             tuning = std::min(tuning, tuned - begin);
             showing = std::min(showing, Now() - tuned);
         }
-        std::printf("  %2d copies: %7.2f ms a change, %6.2f ms of them in the lock\n", order,
-                    (tuning + showing) * 1000, showing * 1000);
+        std::printf("  %2d copies: %7.2f ms a change, %6.2f ms of them in the lock\n", order, (tuning + showing) * 1000,
+                    showing * 1000);
     }
     tuner.Restore();
 }

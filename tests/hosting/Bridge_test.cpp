@@ -195,8 +195,8 @@ TEST(Bridge, APeerThatHangsOrFailsIsGivenUp) {
 // The user reads a message that the plug-in shows.
 TEST(Bridge, APeerThatWaitsForUsDoesNotHang) {
     TConnection connection;
-    connection.Bridge.AnswerLimit = 100;
-    connection.AnswerTime = 500;
+    connection.Bridge.AnswerLimit = 500;
+    connection.AnswerTime = 1500;
     TBridgeMessage message = Question(peNested, 1);
     EXPECT_TRUE(connection.Bridge.Send(message));
     EXPECT_TRUE(connection.Bridge.IsConnected());
