@@ -227,5 +227,5 @@ void TEditorCommands::ClearSample() {
     Editor.Sample->Reset(true);
     Editor.Sample->SetFormat(2, sfFloat32);
     Editor.Sample->ImportRegions = true;
-    Editor.Modified = false;
+    Editor.SetOrigin({});
 }

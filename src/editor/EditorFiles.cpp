@@ -72,8 +72,8 @@ bool TEditorFiles::LoadSample(const String& fileName, TLoadResult& result) {
         Editor.AmpMaps.ResetMaps(Editor.View->TotalTime, allLanes);
         Editor.Sample->Assign(std::move(*loaded), spReplacement);
         EnvelopeReloaded();
+        Editor.SetOrigin({});
     });
-    Editor.Modified = false;
     Editor.NotifyHost(TMEHostEvent::SampleTempo);
     AddRecentFile(fileName);
     return true;

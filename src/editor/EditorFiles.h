@@ -76,6 +76,7 @@ private:
     String DragFileName;  // of the drag under way
     // While the user looks through state files: the curve that he had, and the one that is shown.
     std::unique_ptr<TCustomMEnvelope> OwnCurve, PreviewedCurve;
+    TSampleOrigin OwnOrigin;
 };
 
 // Runs what writes a file. False: it has failed, and the user knows why.

@@ -111,7 +111,9 @@ bool TEditorFiles::SaveSampleOfKind(int kind, const String& fileName) {
     const auto withOptions = [&](TMEOggOptionsForm::TMode mode, auto write) {
         const TOwned<TMEOggOptionsForm> form(Create<TMEOggOptionsForm>(Application));
         form->Setup(Editor, mode);
-        return IsAccepted(*form) && TryWriting(L"Failed saving.", [&] { write(*form); });
+        if (!IsAccepted(*form) || !TryWriting(L"Failed saving.", [&] { write(*form); })) return false;
+        Editor.Undo->FileReplaced(fileName);
+        return true;
     };
     switch (kind) {
         case fkCompressedWAV:
@@ -146,10 +148,13 @@ bool TEditorFiles::IsAccepted(TForm& options) {
 bool TEditorFiles::SaveMP3(const String& fileName) {
     const TOwned<TMEMP3OptionsForm> form(Create<TMEMP3OptionsForm>(Application));
     form->Setup(Editor);
-    return IsAccepted(*form) && TryWriting(L"Failed saving.", [&] {
-               CheckLibrary(BindLAMELibrary());
-               CheckWritten(SaveMP3File(*Editor.Sample, fileName, form->GetBitrate(), nullptr), fileName);
-           });
+    const auto write = [&] {
+        CheckLibrary(BindLAMELibrary());
+        CheckWritten(SaveMP3File(*Editor.Sample, fileName, form->GetBitrate(), nullptr), fileName);
+    };
+    if (!IsAccepted(*form) || !TryWriting(L"Failed saving.", write)) return false;
+    Editor.Undo->FileReplaced(fileName);
+    return true;
 }
 
 bool TEditorFiles::SaveCompressedWAV(const String& fileName) {
@@ -161,19 +166,12 @@ bool TEditorFiles::SaveCompressedWAV(const String& fileName) {
     return false;
 }
 
-// Whether the sample's title came with its file. One that the user has given is his.
-static bool HasTitleOfFile(const TWAVSample& sample) {
-    if (sample.Title.empty() || !FileExistsQuiet(sample.FileName)) return false;
-    const TWaitCursor wait;
-    TWAVSample old;
-    return LoadSampleFile(old, sample.FileName) == lrOk && old.Title == sample.Title;
-}
-
-// Under another name the sample no longer goes by the title of its old file. A compressed copy sounds different: the
-// sample counts as modified until it has a file that holds all of it.
+// Under another name the sample no longer goes by a title that was its old file's name; any other is the user's. A
+// compressed copy sounds different: the sample counts as modified until it has a file that holds all of it.
 bool TEditorFiles::SaveSampleFile(TWAVSample& sample, const String& fileName) {
-    const bool isRenamed = !SameText(ExtractFileNameNoExt(fileName), ExtractFileNameNoExt(Editor.Sample->FileName));
-    const String title = isRenamed && HasTitleOfFile(*Editor.Sample) ? String() : Editor.Sample->Title;
+    const String oldName = ExtractFileNameNoExt(Editor.Sample->FileName);
+    const bool isRenamed = !SameText(ExtractFileNameNoExt(fileName), oldName);
+    const String title = isRenamed && SameText(Editor.Sample->Title, oldName) ? String() : Editor.Sample->Title;
     const auto write = [&] {
         const String oldTitle = std::exchange(sample.Title, title);
         try {
@@ -185,12 +183,16 @@ bool TEditorFiles::SaveSampleFile(TWAVSample& sample, const String& fileName) {
     };
     if (!TryWriting(L"Failed saving.", write)) return false;
     {
+        Editor.Undo->FileReplaced(fileName);
         const TEditorEdit edit(Editor, MEUpdate_Selection, false);  // the owner shows the name
         Editor.Sample->FileName = fileName;
         Editor.Sample->Title = title;
+        const bool isCopy = &sample != Editor.Sample;
+        Editor.SetOrigin({.Modified = isCopy,
+                          .IsOnlyHere = isCopy && Editor.Origin().IsOnlyHere,
+                          .Setup = Editor.Origin().Setup});
     }
     Editor.SetStatusText(L"Saved.");
-    Editor.Modified = &sample != Editor.Sample;
     return true;
 }
 
@@ -211,6 +213,7 @@ void TEditorFiles::ExportSampleWAV(int mode) {
     const String& fileName = dialog->FileName;
     NameProgress(fileName);
     if (!TryWriting(L"Failed exporting.", [&] { SaveWAVFile(*Editor.Sample, fileName, mode); })) return;
+    Editor.Undo->FileReplaced(fileName);
     Editor.SetStatusText(L"Exported.");
     ReportProgressText(&Editor, fileName + L" saved.", 0, 0);
 }

@@ -86,26 +86,32 @@ void TEditorFiles::SaveState(TFavOpenDialog& dialog) {
 // While the user goes through the files, the editor shows each of them.
 void TEditorFiles::OpenState(TFavOpenDialog& dialog) {
     OwnCurve = Editor.Envelope->Clone();
-    Editor.Undo->SaveEnvUndo(L"load state");
+    OwnOrigin = Editor.Origin();
     dialog.Options = {ofFileMustExist};
     dialog.OnSelectionChange = Bind<&TEditorFiles::PreviewStateFile>(this);
     const TWeakRef<TMEnvEditor> editor(&Editor);
     const bool accepted = RunFavoriteDialog(Editor, dialog, Favorites);
     if (!editor || !OwnCurve) return;  // the owner has changed it meanwhile
     const std::unique_ptr<TCustomMEnvelope> curve = accepted ? ReadStateFile(dialog.FileName) : nullptr;
-    if (curve) OwnCurve->Assign(*curve);
     EndPreview();
     if (accepted) RememberFolder(dialog.FileName);
+    if (!curve) return;
+    Editor.Undo->SaveEnvUndo(L"load state");
+    ReplaceCurve(*curve);
 }
 
 void TEditorFiles::ShowPreview(bool value) {
     if (!OwnCurve || !PreviewedCurve) return;
     ReplaceCurve(value ? *PreviewedCurve : *OwnCurve);
+    if (!value) Editor.SetOrigin(OwnOrigin);
 }
 
 void TEditorFiles::EndPreview() {
     PreviewedCurve.reset();
-    if (const std::unique_ptr<TCustomMEnvelope> curve = std::move(OwnCurve)) ReplaceCurve(*curve);
+    const std::unique_ptr<TCustomMEnvelope> curve = std::move(OwnCurve);
+    if (!curve) return;
+    ReplaceCurve(*curve);
+    Editor.SetOrigin(OwnOrigin);
 }
 
 void TEditorFiles::PreviewStateFile(TObject* sender) {

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "controls/buttons/QuickBtn.h"
 #include "controls/scrolling/QuickScroller.h"
@@ -19,7 +20,11 @@ bool (*AskForName)(TPoint at, const String& caption, String& text) =
     [](TPoint at, const String& caption, String& text) { return ShowNameEdit(at.X, at.Y, caption, text); };
 
 void TEditorRegions::Edit(const String& stepName, const std::function<void()>& change) {
-    Editor.Undo->Edit(stepName, ufProperties, MEUpdate_Regions, change);
+    if (IsVisiting && VisitStep.empty()) {
+        const TEditorEdit edit(Editor, MEUpdate_Regions);
+        return change();
+    }
+    Editor.Undo->Edit(IsVisiting ? std::exchange(VisitStep, {}) : stepName, ufProperties, MEUpdate_Regions, change);
 }
 
 void TEditorRegions::ShowRegions() {
@@ -59,7 +64,6 @@ static int FindToToggle(const TWAVSample& sample, int kind, int first, int last)
 
 void TEditorRegions::AddRegionPrompt(int kind, int pos, bool prompt, bool toggle) {
     if (!HasFrames(Editor)) return;
-    Editor.Undo->SaveUndo(L"add region", ufProperties | ufKeepPlaying);
     int first, last;
     if (!Editor.GetSelectionFrames(first, last)) {
         const double start = Editor.TimeScroller->Position();
@@ -70,30 +74,25 @@ void TEditorRegions::AddRegionPrompt(int kind, int pos, bool prompt, bool toggle
         last = frame(start + Editor.TimeScroller->SelLength());
         if (kind == akMarker && pos >= 0) first = std::min(pos, Editor.Sample->Length - 1);
     }
-    const int old = toggle ? FindToToggle(*Editor.Sample, kind, first, last) : NoRegion;
-    if (old != NoRegion) {
-        const bool isSwitchedOff = KindOf(*Editor.Sample, old) == kind;
-        const TEditorEdit edit(Editor, MEUpdate_Regions);
-        Editor.Sample->DeleteRegion(old);
-        if (isSwitchedOff) return Editor.ViewPointsBtn->SetDownNotify(true, true);
-    }
-    if (kind == akLoop) {
-        const TEditorEdit edit(Editor, MEUpdate_Regions);
-        Editor.Sample->SetLoop(first, last);
-        Editor.ViewLoop = true;
-        return Editor.ViewPointsBtn->SetDownNotify(true, true);
-    }
     String name;
-    bool isAccepted = true;
-    if (prompt) {
+    if (prompt && kind != akLoop) {
         const TWeakRef<TMEnvEditor> editor(&Editor);
-        isAccepted = AskForName({-1, -1}, kind == akMarker ? L"New marker name" : L"New region name", name);
-        if (!editor || !HasFrames(Editor)) return;
+        const String caption = kind == akMarker ? L"New marker name" : L"New region name";
+        if (!AskForName({-1, -1}, caption, name) || !editor || !HasFrames(Editor)) return;
     }
-    if (isAccepted) {
-        const TEditorEdit edit(Editor, MEUpdate_Regions);
-        Editor.Sample->AddRegion(StringToUtf8(name), first, kind == akMarker ? MarkerEnd : last);
-    }
+    Editor.Undo->Edit(L"add region", ufProperties | ufKeepPlaying, MEUpdate_Regions, [&] {
+        TWAVSample& sample = *Editor.Sample;
+        const int old = toggle ? FindToToggle(sample, kind, first, last) : NoRegion;
+        const bool isSwitchedOff = old != NoRegion && KindOf(sample, old) == kind;
+        if (old != NoRegion) sample.DeleteRegion(old);
+        if (isSwitchedOff) return;
+        if (kind == akLoop)
+            sample.SetLoop(first, last);
+        else
+            sample.AddRegion(StringToUtf8(name), first, kind == akMarker ? MarkerEnd : last);
+    });
+    if (kind == akLoop) Editor.ViewLoop = true;
+    if (kind == akLoop) return Editor.ViewPointsBtn->SetDownNotify(true, true);
     ShowRegions();
 }
 
@@ -139,8 +138,18 @@ TPoint TEditorRegions::ScreenPointOf(int index) const {
     return Editor.EnvVisual->ClientToScreen({Editor.View->TimeToPixel(start) + 1, 14});
 }
 
-void TEditorRegions::VisitRegions(const std::function<bool(int)>& visit) {
+void TEditorRegions::VisitRegions(const String& stepName, const std::function<bool(int)>& visit) {
     const TWeakRef<TMEnvEditor> editor(&Editor);
+    struct TVisit {
+        TVisit(TMEnvEditor& editor, const String& stepName) : Editor(&editor) {
+            editor.Regions->VisitStep = stepName;
+            editor.Regions->IsVisiting = true;
+        }
+        ~TVisit() {
+            if (Editor) Editor->Regions->IsVisiting = false;
+        }
+        const TWeakRef<TMEnvEditor> Editor;
+    } const visiting(Editor, stepName);
     bool isEnded = false;  // from outside: the next region may be another sample's, or nobody sees it
     const TNestedLoop loop([&isEnded] { isEnded = true; });
     Editor.View->ZoomTo(-1, -1);
@@ -160,11 +169,11 @@ void TEditorRegions::VisitRegions(const std::function<bool(int)>& visit) {
     Editor.SetSelection(-1, -1);
 }
 
-void TEditorRegions::VisitByMenu(TMenuItem* subMenu) {
+void TEditorRegions::VisitByMenu(const String& stepName, TMenuItem* subMenu) {
     const TWeakRef<TMEnvEditor> editor(&Editor);
     QuickRenaming = true;
     try {
-        VisitRegions([&](int index) {
+        VisitRegions(stepName, [&](int index) {
             Editor.Mouse->HotRegion = index;
             const TPoint p = ScreenPointOf(index);
             RunQuickPopupMenu(Editor.Menus->RegionMenu, p.X, p.Y, Editor.EnvVisual, subMenu);
@@ -181,29 +190,27 @@ void TEditorRegions::VisitByMenu(TMenuItem* subMenu) {
 void TEditorRegions::AssignRegionsMenuClick(TObject*) {
     if (!HasRegions(Editor)) return;
     DropPendingMouseMessage(nullptr);
-    Editor.Undo->SaveUndo(L"assign all regions", ufProperties);
     const TWeakRef<TMEnvEditor> editor(&Editor);
-    VisitByMenu(Editor.Menus->RgnSetNoteMenu);
+    VisitByMenu(L"assign all regions", Editor.Menus->RgnSetNoteMenu);
     if (editor) Editor.NotifyHost(TMEHostEvent::Regions);
 }
 
 void TEditorRegions::RenameRegionsMenuClick(TObject* sender) {
     if (!HasRegions(Editor)) return;
     const bool isQuick = static_cast<TComponent*>(sender)->Tag == 1;
-    if (isQuick) DropPendingMouseMessage(nullptr);
-    Editor.Undo->SaveUndo(isQuick ? L"quick rename regions" : L"rename regions", ufProperties);
-    if (isQuick) return VisitByMenu(Editor.Menus->RgnQuickSetNameMenu);
+    if (isQuick) {
+        DropPendingMouseMessage(nullptr);
+        return VisitByMenu(L"quick rename regions", Editor.Menus->RgnQuickSetNameMenu);
+    }
 
     const TWeakRef<TMEnvEditor> editor(&Editor);
-    VisitRegions([&](int index) {
+    VisitRegions(L"rename regions", [&](int index) {
         const TWAVRegion& region = *Editor.Sample->GetRegion(index);
         String name = TextToString(region.Name);
         const String caption = (region.IsMarker() ? L"Marker #" : L"Region #") + IntToStr(index + 1) + L" name";
         if (!AskForName(ScreenPointOf(index), caption, name) || !editor || !HasRegions(Editor)) return false;
-        if (TWAVRegion* const renamed = Editor.Sample->GetRegion(index)) {
-            const TEditorEdit edit(Editor, MEUpdate_Regions);
-            renamed->Name = StringToUtf8(name);
-        }
+        if (TWAVRegion* const renamed = Editor.Sample->GetRegion(index))
+            Edit({}, [&] { renamed->Name = StringToUtf8(name); });
         return true;
     });
 }

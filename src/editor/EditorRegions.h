@@ -63,7 +63,8 @@ public:
 private:
     TWAVRegion* CurrentRegion() const;  // null when there is none
     String CurrentName() const;
-    void Edit(const String& stepName, const std::function<void()>& change);  // of regions only
+    // Of regions only. While they are visited, one step covers all changes; the first one stores it.
+    void Edit(const String& stepName, const std::function<void()>& change);
     void EditCurrent(const String& stepName, const std::function<void(TWAVRegion&)>& change);
     void TurnIntoRegion(TWAVRegion& region) const;
     void ShowRegions();
@@ -71,10 +72,13 @@ private:
 
     // Selects, plays and visits one region after the other. Visit may run a menu or a dialog, in which anything can
     // happen; it returns false to stop.
-    void VisitRegions(const std::function<bool(int index)>& visit);
-    void VisitByMenu(TMenuItem* subMenu);
+    void VisitRegions(const String& stepName, const std::function<bool(int index)>& visit);
+    void VisitByMenu(const String& stepName, TMenuItem* subMenu);
     TPoint ScreenPointOf(int index) const;
     void BuildNoteItems();
+
+    bool IsVisiting = false;
+    String VisitStep;  // until it is stored
 
     TMEnvEditor& Editor;
 };

@@ -19,9 +19,7 @@ String TEditorRegions::CurrentName() const {
 
 void TEditorRegions::EditCurrent(const String& stepName, const std::function<void(TWAVRegion&)>& change) {
     if (!CurrentRegion()) return;
-    if (!QuickRenaming) return Edit(stepName, [&] { change(*CurrentRegion()); });
-    const TEditorEdit edit(Editor, MEUpdate_Regions);  // one step covers all that are visited
-    change(*CurrentRegion());
+    Edit(stepName, [&] { change(*CurrentRegion()); });
 }
 
 // ---- State
@@ -157,15 +155,12 @@ void TEditorRegions::RgnSetNameMenuClick(TObject* sender) {
     const String number = L" #" + IntToStr(index + 1);
     const String caption = (index == LoopIndex ? L"Loop" : (region->IsMarker() ? L"Marker" : L"Region") + number) +
                            (isInfo ? L" info" : L" name");
-    if (!QuickRenaming) Editor.Undo->SaveUndo(L"rename " + CurrentName(), ufProperties);
+    const String stepName = L"rename " + CurrentName();
     String value = TextToString(region->*text);
     const TWeakRef<TMEnvEditor> editor(&Editor);
     if (!AskForName({-1, -1}, caption, value) || !editor) return;
     Editor.Mouse->HotRegion = index;  // the mouse has moved over other regions meanwhile
-    if (TWAVRegion* const renamed = CurrentRegion()) {
-        const TEditorEdit edit(Editor, MEUpdate_Regions);
-        renamed->*text = StringToUtf8(value);
-    }
+    EditCurrent(stepName, [&](TWAVRegion& renamed) { renamed.*text = StringToUtf8(value); });
 }
 
 void TEditorRegions::RgnQName1MenuClick(TObject* sender) {

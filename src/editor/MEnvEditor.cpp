@@ -81,8 +81,11 @@ void TMEnvEditor::EndWork() {
 // ---- Edits
 
 void TMEnvEditor::BeginEdit(TMEUpdate flags) {
+    if (EditStack.empty()) {
+        EditedParts = 0;
+        IsOriginSet = false;
+    }
     EditStack.push_back(flags);
-    if (flags & (MEUpdate_Waveform | MEUpdate_Format | MEUpdate_Regions)) Modified = true;
     if (!OnBeginUpdate) return;
     try {
         OnBeginUpdate(this, flags);
@@ -97,6 +100,13 @@ void TMEnvEditor::EndEdit(bool repaint) {
     if (EditStack.empty()) return;
     const TMEUpdate flags = EditStack.back();
     EditStack.pop_back();
+    EditedParts |= flags;
+    if (EditStack.empty() && !IsOriginSet) {
+        constexpr TMEUpdate sound = MEUpdate_Waveform | MEUpdate_Format | MEUpdate_Regions;
+        constexpr TMEUpdate curves = MEUpdate_Points | MEUpdate_Tensions;
+        if (EditedParts & sound) FOrigin.Modified = true;
+        if (EditedParts & (sound | curves)) FOrigin.IsOnlyHere = true;
+    }
     try {
         if (flags & MEUpdate_Format) View->SetMode(VisMode);
         if (flags & MEUpdate_Points) Envelopes->UpdateDecayWheel();
@@ -107,6 +117,11 @@ void TMEnvEditor::EndEdit(bool repaint) {
     }
     if (OnEndUpdate) OnEndUpdate(this, flags);
     if (repaint) Repaint();
+}
+
+void TMEnvEditor::SetOrigin(TSampleOrigin origin) {
+    FOrigin = std::move(origin);
+    IsOriginSet = true;
 }
 
 TEditorEdit::~TEditorEdit() {

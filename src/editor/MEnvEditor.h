@@ -28,6 +28,7 @@
 #include "editor/EditorOptions.h"
 #include "editor/EditorView.h"
 #include "editor/PlayMarkers.h"
+#include "editor/SampleOrigin.h"
 #include "sample/EditVol.h"
 #include "ui/forms/WPFrame.h"
 #include "ui/menus/QuickPopupMenu.h"
@@ -74,7 +75,7 @@ using TMEUpdate = uint16_t;
 enum class TMEHostEvent {
     Play = 0,          // value 1 starts, 0 stops; index 1: the selection over and over
     CursorDrag = 1,    //
-    AutoScroll = 2,    // value 0: off
+    AutoScroll = 2,    // value 0: off; answers whether it was on
     StopPlayback = 3,  // something follows that playing would disturb
     ViewOptions = 4,   //
     SampleTempo = 5,
@@ -110,7 +111,8 @@ public:
     int EditMode = emEnvelope;
     uint8_t CurrentShape = esSingleCurve;  // these two: of new points
     float CurrentTension = 0;
-    bool Modified = false;  // since the sample was loaded or saved
+    const TSampleOrigin& Origin() const { return FOrigin; }  // of the sample
+    void SetOrigin(TSampleOrigin origin);  // an edit under way then leaves it like that; the others update it
     // Before another sample or curve takes the place of the one that is shown, whoever brings it: ends every tool,
     // dialog, menu and drag that works on the old one, as if the user had cancelled it. None touches the new one.
     void EndWork();
@@ -264,6 +266,9 @@ private:
     void GradientItemClick(TObject* sender);
 
     std::vector<TMEUpdate> EditStack;
+    TSampleOrigin FOrigin;
+    TMEUpdate EditedParts = 0;              // by the outermost edit and those in it
+    bool IsOriginSet = false;               // in the course of it
     std::unique_ptr<TWAVSample> EdgeStore;  // what CrossfadeEdges has captured
 };
 

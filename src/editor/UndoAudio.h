@@ -28,6 +28,7 @@ public:
     void PutInto(TWAVSample& sample, TFrameBuffer frames) const;
 
     int64_t Size() const { return int64_t(Count) * BytesPerFrame; }
+    bool IsWhole() const { return Replaced == Everything; }
     bool MetFullDisk() const { return DiskIsFull; }  // so it's in memory
 
 private:

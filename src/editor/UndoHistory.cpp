@@ -98,6 +98,7 @@ void TUndoHistory::SaveStep(const String& name, int flags, bool open) {
         if (!(flags & ufKeepLanes)) Editor.Commands->MixdownAmpEnvelopes(false);
         if (!(flags & ufKeepScratchLane)) {
             const TEditorEdit edit(Editor, MEUpdate_Points, false);
+            Editor.SetOrigin(Editor.Origin());  // that lane isn't heard
             Editor.AmpMaps.ResetMaps(Editor.View->TotalTime, 8);
         }
     } catch (...) {
@@ -123,6 +124,26 @@ void TUndoHistory::Edit(const String& name, int undoFlags, TMEUpdate editFlags, 
     Steps.back()->Close();
     KeepBounds();
     TellFullDisk();
+}
+
+void TUndoHistory::SaveReplaced(const String& name) {
+    const auto isOnlyHere = [](const auto& step) { return step->Origin().IsOnlyHere; };
+    const bool isOwn = Editor.Origin().IsOnlyHere && Editor.Sample && !Editor.Sample->IsEmpty();
+    if (!isOwn && std::none_of(Steps.begin(), Steps.end() - FUndoPos, isOnlyHere)) return ClearUndo();
+    // Selections belong to the old sample; what has been undone fits no other.
+    Steps.erase(Steps.end() - FUndoPos, Steps.end());
+    FUndoPos = 0;
+    while (Steps.size() > 1 && IsOnlyView(Steps.back())) Steps.pop_back();
+    // Whoever steps through presets gets one step, and loses none for it.
+    if (isOwn || Steps.empty() || !Steps.back()->HoldsWhole()) SaveUndoAudio(name, ufKeepLanes | ufKeepScratchLane);
+}
+
+void TUndoHistory::FileReplaced(const String& fileName) {
+    for (const auto& step : Steps) step->FileReplaced(fileName);
+    if (!Editor.Sample || !SameText(Editor.Sample->FileName, fileName)) return;
+    TSampleOrigin origin = Editor.Origin();
+    origin.Modified = origin.IsOnlyHere = true;
+    Editor.SetOrigin(std::move(origin));
 }
 
 void TUndoHistory::TellFullDisk() const {
@@ -166,6 +187,7 @@ void TUndoHistory::RestoreUndo(int index) {
     if (count > 0) {
         const TWaitCursor wait;
         const TEditorEdit edit(Editor, MEUpdate_All);
+        Editor.SetOrigin(Editor.Origin());  // unless a step holds another
         const TRedrawLock lock(&Editor);
         for (int done = 0; done < count; done++) {
             const bool isBack = target > FUndoPos;

@@ -66,6 +66,7 @@ TUndoItem::TState TUndoItem::PresentState() const {
         state.Lanes = std::make_unique<TEditVol>();
         state.Lanes->Assign(Editor.AmpMaps);
     }
+    state.Origin = Editor.Origin();
     if (Flags & (ufAudio | ufProperties) && Editor.Sample)
         state.Sample = std::make_unique<TWAVSample>(*Editor.Sample, false);
     if (!(Flags & ufView)) return state;
@@ -129,6 +130,7 @@ void TUndoItem::Restore(TState* present) {
     if (Before) PutBack(*Editor.Sample, *Before);
     if (Held.Audio) Held.Audio->PutInto(*Editor.Sample, std::move(frames));
     if (Held.Sample) TakeProperties(*Editor.Sample, *Held.Sample, Flags & ufAudio);
+    if (Held.Sample || Held.Lanes) Editor.SetOrigin(Held.Origin);
     const TState shown = std::exchange(Held, present ? std::move(*present) : TState());
     Redo = !Redo;
     try {
@@ -153,6 +155,10 @@ void TUndoItem::Show(const TState& state) {
     }
     if (Editor.Sample && Flags & (ufView | ufLanes))
         Editor.Commands->SelectAmpEnvelope(Flags & ufView ? state.AmpMapIndex : Editor.AmpMapIndex);
+}
+
+void TUndoItem::FileReplaced(const String& fileName) {
+    if (Held.Sample && SameText(Held.Sample->FileName, fileName)) Held.Origin.Modified = Held.Origin.IsOnlyHere = true;
 }
 
 void TUndoItem::RenderTo(TWAVSample& target) const {

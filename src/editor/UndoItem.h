@@ -9,6 +9,7 @@
 // keeps the difference.
 #include <memory>
 
+#include "editor/SampleOrigin.h"
 #include "editor/UndoAudio.h"
 #include "sample/EditVol.h"
 
@@ -43,6 +44,9 @@ public:
 
     bool HoldsSelection() const;  // the present one
     int64_t AudioSize() const { return Held.Audio ? Held.Audio->Size() : 0; }
+    bool HoldsWhole() const { return Held.Audio && Held.Audio->IsWhole(); }  // it fits any sample
+    const TSampleOrigin& Origin() const { return Held.Origin; }              // of the sample it holds
+    void FileReplaced(const String& fileName);                               // the sample in it was that file's
     bool MetFullDisk() const { return Held.Audio && Held.Audio->MetFullDisk(); }
 
     const String Name;
@@ -56,6 +60,7 @@ private:
         std::unique_ptr<TEditVol> Lanes;
         std::unique_ptr<TWAVSample> Sample;  // without frames
         std::unique_ptr<TUndoAudio> Audio;
+        TSampleOrigin Origin;
         double SelStart = -1, SelEnd = -1;
         double TimeStart = 0, TimeEnd = 0, LevelStart = 0, LevelEnd = 0;
         int AmpMapIndex = -1;

@@ -20,6 +20,7 @@ struct TImpulseSettings {
     float ImpulseStretch = 1;  // length factor
     float EQMix = 1;           // 0..1
     int PreDelayFrames = 0;
+    uint32_t LevelTurn = 0;  // whose levels belong to it
 };
 
 struct TPreparedImpulse {

@@ -41,6 +41,11 @@ static_assert([] {
     return std::size(KnobRows) == size_t(NumKnobs);
 }());
 
+struct TKnobSetting {
+    TKnob Knob;
+    int Value;
+};
+
 constexpr const TKnobRow& RowOf(TKnob knob) {
     return KnobRows[int(knob)];
 }

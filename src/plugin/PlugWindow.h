@@ -5,6 +5,7 @@
 // Everything runs on the host's UI thread, except Post (any thread).
 #include <cstdint>
 
+#include "editor/SampleOrigin.h"
 #include "plugin/Knobs.h"
 #include "sample/EditVol.h"
 
@@ -60,14 +61,15 @@ public:
     virtual void SetSample(TWAVSample* sample) = 0;
     virtual void EqualizerReplaced() = 0;               // its editor forgets the history of the old curve
     virtual bool LoadFile(const String& fileName) = 0;  // reports a failure itself; the sample is kept then
-    virtual bool IsModified() const = 0;
-    virtual void SetModified(bool modified) = 0;
+    virtual const TSampleOrigin& Origin() const = 0;    // of the impulse
+    virtual void SetOrigin(TSampleOrigin origin) = 0;
     virtual TEditVol& AmpEnvelopes() = 0;
     virtual void SetHostTempo(double tempo) = 0;
     virtual double HostTempo() const = 0;
     virtual void SetHostTimeInfo(const int32_t* info) = 0;
 
     virtual void SaveUndoAudio(const String& name) = 0;
+    virtual void SaveReplaced(const String& name) = 0;  // what the user has made, if anything; else the history ends
     virtual void ClearUndo() = 0;
     virtual void BeginEdit(uint16_t flags) = 0;  // calls the reverb's BeginImpulseEdit and EndImpulseEdit
     virtual void EndEdit() = 0;

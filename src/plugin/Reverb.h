@@ -3,6 +3,8 @@
 //
 // The window keeps the knobs and buttons and reports every move; what a move means is the reverb's business. Everything
 // runs on the UI thread.
+#include <initializer_list>
+
 #include "plugin/HostLink.h"
 #include "plugin/PlugWindow.h"
 
@@ -46,6 +48,9 @@ public:
     virtual std::shared_ptr<const TWAVSample> CopyImpulse() = 0;  // shared; null within an edit
     virtual void BeginImpulseEdit() = 0;
     virtual void EndImpulseEdit(uint16_t flags) = 0;
+    // Within an edit that makes an impulse by itself: it needs these knobs. They go with it, unless the user turns
+    // them.
+    virtual void SetForImpulse(bool normalize, std::initializer_list<TKnobSetting> knobs) = 0;
     virtual TMMap& GetEQMap() = 0;
     virtual void EqualizerChanged() = 0;
 

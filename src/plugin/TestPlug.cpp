@@ -77,24 +77,24 @@ int32_t TTestPlug::HandleParam(int32_t index, int32_t value, int32_t flags) {
     if (flags & pfHostScale) value = range.Min + Round(value / 65536.0 * (range.Max - range.Min));
     if (flags & pfSet) {
         value = std::clamp(value, range.Min, range.Max);
+        if (value != Params[index]) SetByHand(size_t(index));
         const THostLock lock(*PlugHost);
         Params[index] = value;
         if (knob == TKnob::Dry)
-            DryTarget = DryGain(value);
+            Levels.Dry = DryGain(value);
         else if (knob == TKnob::InputWidth)
-            InputMatrix.Target.SetPanSeparation(0, 1, float(value * 0.001), false);
+            Levels.Input.SetPanSeparation(0, 1, float(value * 0.001), false);
         else if (knob == TKnob::WetWidth)
-            WetMatrix.Target.SetPanSeparation(0, 1, float(value * 0.001), false);
-        else {
+            Levels.Wet.SetPanSeparation(0, 1, float(value * 0.001), false);
+        else
             WetGain = WetLevel(value);
-            if (!LevelWaits) Engine.SetLevel(WetGain);
-        }
+        LevelsChanged();
     }
     if (flags & pfGet) value = Params[index];
     if (flags & pfShowOnKnob) Window->SetKnob(knob, value, false);
     if (flags & pfShowHint) {
         if (knob == TKnob::Dry)
-            Link.ShowLevelHint(DryTarget);
+            Link.ShowLevelHint(Levels.Dry);
         else if (knob == TKnob::Wet)
             Link.ShowLevelHint(WetGain);
         else
@@ -124,11 +124,13 @@ void TTestPlug::KnobMoved(TKnob knob) {
     const int value = Window->KnobValue(knob);
     if (int(knob) < NumParams) {
         Link.ParamChangedByUser(int(knob), value);
-        HandleParam(int(knob), value, pfSet | pfShowHint);
+        HandleParam(int(knob), value, SettingUp ? pfSet : pfSet | pfShowHint);
         return;
     }
     if (knob == TKnob::Tab) return;
+    SetByHand(size_t(knob));
     ImpulseKnobChanged();
+    if (SettingUp) return;
     if (knob == TKnob::PreDelay)
         Link.ShowHint(IntToStr(Round(PreDelayMs(value))) + L"ms");
     else if (knob == TKnob::Stretch)
@@ -156,6 +158,7 @@ void TTestPlug::ButtonClicked(TPlugButton button) {
                                  L"recording impulse responses.");
             return;
         case TPlugButton::Normalize:
+            SetByHand(NumKnobs);
             return ImpulseKnobChanged();
         case TPlugButton::NoAutoScroll:
             Flags.NoAutoScroll = down;
@@ -293,6 +296,7 @@ intptr_t TTestPlug::HandleMessage(int32_t id, intptr_t index, intptr_t value) {
             FinishImpulse();
             const THostLock hostLock(*PlugHost);
             Engine.Reset();
+            TakeLevels();
             SettleGains();
             return 0;
         }
@@ -309,7 +313,7 @@ intptr_t TTestPlug::HandleMessage(int32_t id, intptr_t index, intptr_t value) {
             return 0;
         case hmFileReference:
             if (int32_t(index) != 0 || !Flags.NoEmbed || NeedsEmbedding()) return 0;
-            if (!MissingFile.empty() || Impulse.FileName.empty()) return 0;
+            if (Window->Origin().StandsIn() || Impulse.FileName.empty()) return 0;
             ReferenceReplyText = StringToUtf8(Impulse.FileName);
             return reinterpret_cast<intptr_t>(ReferenceReplyText.c_str());
         case hmLoadFile:
@@ -393,14 +397,14 @@ void TTestPlug::BeginImpulseEdit() {
 
 void TTestPlug::EndImpulseEdit(uint16_t flags) {
     EditedParts |= flags;
+    if (EditDepth == 1) FollowSetup();
     if (--EditDepth > 0) return;
     flags = std::exchange(EditedParts, uint16_t(0));
-    const bool isNewSound = flags & (efWaveform | efFormat | efRegions);
     if (flags & (efWaveform | efFormat)) Snapshot.reset();  // the rate counts too
-    if (isNewSound && !Loading) MissingFile.clear();
-    StartPreview(Playing, true, false);  // follows the sample
+    StartPreview(Playing, true, false);                     // follows the sample
     if (flags & (efWaveform | efFormat | efView | efRegions)) Window->UpdateInfo();
-    if (flags & (efCurves | efWaveform | efFormat | efRegions)) RequestImpulseUpdate();
+    if (flags & (efCurves | efWaveform | efFormat | efRegions)) ImpulseWanted = true;
+    if (std::exchange(ImpulseWanted, false)) RequestImpulseUpdate();
 }
 
 void TTestPlug::EqualizerChanged() {

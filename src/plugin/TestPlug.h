@@ -56,6 +56,7 @@ private:
     std::shared_ptr<const TWAVSample> CopyImpulse() override { return EditDepth > 0 ? nullptr : TakeSnapshot(); }
     void BeginImpulseEdit() override;
     void EndImpulseEdit(uint16_t flags) override;
+    void SetForImpulse(bool normalize, std::initializer_list<TKnobSetting> knobs) override;
     TMMap& GetEQMap() override { return EQMap; }
     void EqualizerChanged() override;
     void KnobMoved(TKnob knob) override;
@@ -89,8 +90,13 @@ private:
     bool NeedsEmbedding() const;
     TPlugState CollectState();
     void ApplyState(TPlugState& state);
-    bool KeepForUndo();
     class TTrialsHidden;
+
+    void FollowSetup();
+    void SetByHand(size_t setting);
+    void BeginLevels();
+    void LevelsChanged();
+    void TakeLevels();
 
     void RequestImpulseUpdate();
     std::shared_ptr<const TWAVSample> TakeSnapshot();
@@ -117,19 +123,22 @@ private:
 
     // ---- Parameters
     int Params[NumParams] = {};
-    float DryTarget = 1, DryCurrent = 1;
     std::atomic<float> WetGain = 0;
-    // The wet level belongs to an impulse that has yet to come: the one that is heard keeps its own.
-    bool LevelWaits = false;
-    TStereoRamp InputMatrix, WetMatrix;
+    struct {
+        float Dry = 1;
+        TStereoMatrix Input, Wet;
+    } Levels;                                            // of the knobs; changed inside the host's lock
+    float DryTarget = 1, DryCurrent = 1;                 // the audio thread's
+    TStereoRamp InputMatrix, WetMatrix;                  // the same
+    std::atomic<uint32_t> LevelTurn = 0, HeardTurn = 0;  // of the knobs, and of the impulse that is heard
+    std::shared_ptr<TOwnerSetup> Setup;                  // whose knobs are set
+    bool SettingUp = false;                              // knobs move by themselves
     int PreDelayFrames = 0;
     float SelfConvAmount = 0, ImpulseStretch = 1, EQMix = 1;
     TPlugFlags Flags;
     int LatencyFrames = 0;
     double LatencyMs = 0;      // the same: it lasts as long at another rate
     bool IsRateKnown = false;  // until the host tells it, what a project keeps in frames belongs to the rate to come
-    // A project's impulse file that couldn't be found: named again at the next save, until the impulse changes.
-    String MissingFile;
     std::string ReferenceReplyText;  // stays alive for the host
 
     // ---- Sound
@@ -148,7 +157,8 @@ private:
     std::shared_ptr<const TWAVSample> Snapshot;  // of the impulse's audio, until that changes
     int EditDepth = 0;
     uint16_t EditedParts = 0;
-    std::mutex HandoverLock;  // for the two below, never held for long
+    bool ImpulseWanted = false;  // within an edit: by knobs that it moves
+    std::mutex HandoverLock;     // for the two below, never held for long
     std::unique_ptr<const TImpulseSettings> NewSettings;
     String LaterError;
 

@@ -24,7 +24,7 @@ protected:
                 // The engine keeps the impulse that it has.
                 Plug.ShowErrorLater(error.Message());
             }
-            Plug.Engine.SetLevel(Plug.WetGain);  // the knob may have moved meanwhile
+            if (Plug.HeardTurn == Plug.LevelTurn) Plug.Engine.SetLevel(Plug.WetGain);  // the knob may have moved
         } while (LockedDecrement(Plug.UpdateRequests) > 0 && !Plug.Releasing);
     }
 
@@ -57,12 +57,17 @@ std::unique_ptr<const TImpulseSettings> TTestPlug::CollectImpulseSettings() {
     settings->ImpulseStretch = ImpulseStretch;
     settings->EQMix = EQMix;
     settings->PreDelayFrames = PreDelayFrames;
+    settings->LevelTurn = LevelTurn;
     return settings;
 }
 
 // Nothing is thrown: edits end here. After a failure the old impulse stays.
 void TTestPlug::RequestImpulseUpdate() {
     if (Recording || Loading || Releasing) return;
+    if (EditDepth > 0) {
+        ImpulseWanted = true;
+        return;
+    }
     try {
         auto settings = CollectImpulseSettings();
         const std::lock_guard lock(HandoverLock);
@@ -89,6 +94,9 @@ void TTestPlug::FinishImpulse() {
 void TTestPlug::RebuildImpulse(const TImpulseSettings& settings) {
     TWAVSample impulse;
     const TPreparedImpulse prepared = BuildImpulse(settings, impulse);
-    Engine.SetImpulse(impulse, prepared.HeadOffset, WetGain);
+    const float level = WetGain;
+    if (settings.LevelTurn != LevelTurn) return;  // it belongs to the next one, which is asked for
+    Engine.SetImpulse(impulse, prepared.HeadOffset, level);
+    HeardTurn = settings.LevelTurn;
     BypassLength = prepared.TailFrames;
 }

@@ -81,7 +81,6 @@ void TTestPlug::FlushRecording() {
         if (!WindowRecording) {
             if (InsertPos >= 0) {
                 FinishImpulse();
-                const TFlagScope waits(LevelWaits);
                 ProcessRecordedImpulse();
                 ShowRecorded();
             }
@@ -115,6 +114,7 @@ void TTestPlug::DeliverRecording(const TInputRecorder::TBuffer& recorded) {
     RecordingFlushed = true;
     const TEditScope edit(*Window, efAll);
     if (isFirst) {
+        Window->SetOrigin({.Modified = true, .IsOnlyHere = true});
         Impulse.Reset(true);
         Impulse.SetFormat(2, sfFloat32);
         Impulse.ImportSlices = true;
@@ -176,11 +176,9 @@ void TTestPlug::ProcessRecordedImpulse() {
     const double level = found * Impulse.SampleRate / 44100;
     int first = 0, last = Impulse.Length - 1;
     Impulse.TrimSilence(first, last, std::pow(10.0f, -96.0f / 20));
-    Window->SetDown(TPlugButton::Normalize, click == 0, true);
-    if (click == 0) return;
+    if (click == 0) return SetForImpulse(true, {});
     if (level > 1) Impulse.Amplify(0, Impulse.Length - 1, float(level));  // more than the knob can do
-    Window->SetKnob(TKnob::Wet, Round(std::log(std::min(level, 1.0) * 1000 + 1) / std::log(1001) * 1000), true);
-    const double silence = Impulse.FramesToMs(first);
-    Window->SetKnob(TKnob::PreDelay, Round(std::log(silence * 0.012 + 1) / std::log(7) * 1000), true);
-    Window->SetKnob(TKnob::Dry, 1000, true);
+    const int wet = Round(std::log(std::min(level, 1.0) * 1000 + 1) / std::log(1001) * 1000);
+    const int preDelay = Round(std::log(Impulse.FramesToMs(first) * 0.012 + 1) / std::log(7) * 1000);
+    SetForImpulse(false, {{TKnob::Wet, wet}, {TKnob::PreDelay, preDelay}, {TKnob::Dry, 1000}});
 }

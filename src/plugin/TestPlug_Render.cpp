@@ -63,6 +63,7 @@ void TTestPlug::RenderDry(const float* source, float* dest, int length, bool sil
 void TTestPlug::RenderEffect(const float* source, float* dest, int32_t length) {
     if (length <= 0) return;
     const TDenormalsOff denormalsOff;
+    TakeLevels();
     if (Recording && Recorder.Append(source, length)) Window->Post(TPlugNews::Recorded);
     if (Work.size() < size_t(length) * 2) {
         // The host has made its blocks longer than any before.

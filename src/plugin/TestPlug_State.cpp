@@ -12,15 +12,17 @@
 // An empty impulse, too: a reference to no file, or to one without frames, would leave the impulse that is there when
 // the project is opened.
 bool TTestPlug::NeedsEmbedding() const {
-    if (!MissingFile.empty()) return false;
-    return Window->IsModified() || Impulse.IsEmpty() || !FileExistsQuiet(Impulse.FileName);
+    const TSampleOrigin& origin = Window->Origin();
+    if (origin.StandsIn()) return false;
+    return origin.Modified || Impulse.IsEmpty() || !FileExistsQuiet(Impulse.FileName);
 }
 
 TPlugState TTestPlug::CollectState() {
     TPlugState state;
     std::copy(std::begin(Params), std::end(Params), state.Params.begin());
-    state.ByReference = !MissingFile.empty() || (Flags.NoEmbed && !NeedsEmbedding());
-    state.FileName = !MissingFile.empty() ? MissingFile : Link.ConvertText(pmFileToStore, Impulse.FileName);
+    const TSampleOrigin& origin = Window->Origin();
+    state.ByReference = origin.StandsIn() || (Flags.NoEmbed && !NeedsEmbedding());
+    state.FileName = origin.StandsIn() ? origin.MissingFile : Link.ConvertText(pmFileToStore, Impulse.FileName);
     const auto bytesOf = [](const TMemoryStream& stream) {
         return std::vector<uint8_t>(stream.Contents().begin(), stream.Contents().end());
     };
@@ -68,14 +70,13 @@ static std::unique_ptr<TWAVSample> LoadStoredImpulse(const TPlugState& state, co
     return sample;
 }
 
-// What the user made himself is nowhere else. False: there is no room for it.
-bool TTestPlug::KeepForUndo() {
-    try {
-        Window->SaveUndoAudio(L"set state");
-        return true;
-    } catch (const Exception&) {
-        return false;
-    }
+// Of the impulse after a project has been opened. Loaded: the project's; else the old one stays.
+static TSampleOrigin OriginAfter(const TPlugState& state, bool isLoaded, const TSampleOrigin& old) {
+    if (isLoaded) return {.Modified = !state.ByReference};
+    const bool isOwn = old.Modified && old.IsOnlyHere;
+    // What the user has made is worth more than the name of a file that nobody finds.
+    if (isOwn || !state.ByReference || state.FileName.empty()) return {.Modified = old.Modified, .IsOnlyHere = isOwn};
+    return {.MissingFile = state.FileName};
 }
 
 void TTestPlug::ApplyState(TPlugState& state) {
@@ -88,17 +89,20 @@ void TTestPlug::ApplyState(TPlugState& state) {
     // From here on nothing but the lack of a few bytes of memory can fail.
     Window->EndWork();
     FinishImpulse();
-    const bool keepsOld = loaded && Window->IsModified() && !Impulse.IsEmpty() && KeepForUndo();
     StartPreview(false, false, true);
+    try {
+        Window->SaveReplaced(L"set state");
+    } catch (const Exception&) {  // there is no room for it
+        Window->ClearUndo();
+    }
+    Setup.reset();  // every knob gets its value
     {
         const TFlagScope loading(Loading);
-        const bool wasModified = Window->IsModified();
         const TEditScope edit(*Window, efAll);
         std::copy(state.Params.begin(), state.Params.end(), Params);
+        Window->SetOrigin(OriginAfter(state, loaded != nullptr, Window->Origin()));
         if (loaded) Impulse.Assign(std::move(*loaded), spReplacement);
         Window->SetSample(&Impulse);
-        Window->SetModified(!state.ByReference && (loaded || wasModified));
-        MissingFile = state.ByReference && !loaded ? state.FileName : String();
         for (int i = 0; i < 4; ++i) {
             const std::vector<uint8_t>& bytes = state.Curves[size_t(i)];
             if (bytes.empty()) continue;
@@ -112,10 +116,10 @@ void TTestPlug::ApplyState(TPlugState& state) {
         Window->SetView(state.View);
     }
     Window->EqualizerReplaced();
-    if (!keepsOld) Window->ClearUndo();
     Link.Call(pmKeyboardInput, 0, Flags.KeyboardInput);
     {
-        const TFlagScope waits(LevelWaits);
+        BeginLevels();
+        const TFlagScope settingUp(SettingUp);
         ApplyAllParams();
     }
     ImpulseKnobChanged();

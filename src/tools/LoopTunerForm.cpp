@@ -1,7 +1,10 @@
 #include "tools/LoopTunerForm.h"
 
+#include <utility>
+
 #include "controls/buttons/QuickBtn.h"
 #include "controls/knobs/VectorWheel.h"
+#include "controls/scrolling/QuickScroller.h"
 #include "controls/text/QuickLabels.h"
 #include "controls/VectorPanel.h"
 #include "core/WinTools.h"
@@ -60,7 +63,6 @@ void TMELoopToolForm::ShowEditorState() {
     const TWaitCursor wait;
     Tuner = std::make_unique<TLoopTuner>(sample, LoopStart, LoopEnd);
     Editor->View->ZoomTo(Editor->View->SamplesToTime(LoopStart), Editor->View->SamplesToTime(double(LoopEnd) + 1));
-    Editor->NotifyHost(TMEHostEvent::AutoScroll);
     Editor->SelectFrames(LoopStart, LoopEnd);
     Editor->NotifyHost(TMEHostEvent::Play, 1, 1);
     Editor->NotifyHost(TMEHostEvent::CursorDrag, 0, 1);
@@ -82,9 +84,11 @@ void TMELoopToolForm::Update(bool change, bool withUndo) {
     {
         const TEditorEdit edit(*Editor, MEUpdate_All, false);
         Tuner->Restore();
+        Editor->SetOrigin(Origin);
         Editor->SetSelection(SelStart, SelEnd);
     }
     Editor->View->Refresh();
+    if (std::exchange(ScrollsAgain, false)) Editor->NotifyHost(TMEHostEvent::AutoScroll, 0, 1);
     if (!withUndo) return;
     Tuner.reset();
     // Storing the step may have mixed curves into the sample: the loop is tuned as it sounds then.
@@ -99,6 +103,7 @@ void TMELoopToolForm::Update(bool change, bool withUndo) {
 }
 
 void TMELoopToolForm::ShowTuned() {
+    if (Editor->NotifyHost(TMEHostEvent::AutoScroll, 0, 0)) ScrollsAgain = true;
     Tuner->Tune(Settings());
     {
         constexpr TMEUpdate frames = MEUpdate_Waveform | MEUpdate_Regions | MEUpdate_Selection;
@@ -165,12 +170,15 @@ void RunLoopTuner(TMEnvEditor& editor) {
     editor.ViewLoop = true;
     editor.ViewPointsBtn->SetDownNotify(true, true);
     const TOwned<TMELoopToolForm> form(Create<TMELoopToolForm>(Application));
+    const double start = editor.TimeScroller->Position(), end = start + editor.TimeScroller->SelLength();
+    bool isAccepted = false;
     {
         const TPlayingScope playing(editor);
-        RunTool(*form, editor);
+        isAccepted = RunTool(*form, editor);
     }
-    // It may have ended because another sample came.
-    if (!form->HasEditor() || !editor.Sample || !editor.Sample->HasLoop()) return;
+    if (!form->HasEditor()) return;  // another sample came
+    if (!isAccepted) return editor.View->ZoomTo(start, end);
+    if (!editor.Sample || !editor.Sample->HasLoop()) return;
     const TWAVRegion& loop = editor.Sample->Loop;
     const TEditorEdit edit(editor, MEUpdate_Selection);
     editor.SelectFrames(loop.SampleStart, loop.SampleEnd);

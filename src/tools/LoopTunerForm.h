@@ -28,6 +28,7 @@ private:
     std::unique_ptr<TLoopTuner> Tuner;
     int LoopStart = 0, LoopEnd = 0;
     double SelStart = -1, SelEnd = -1;
+    bool ScrollsAgain = false;  // the view follows the play position when the dialog has ended
 };
 
 void RunLoopTuner(TMEnvEditor& editor);  // plays the loop while the dialog is open

@@ -66,7 +66,7 @@ void TMELiveToolForm::MakeBottomRow() {
 }
 
 void TMELiveToolForm::Setup(TMEnvEditor& editor) {
-    WasModified = editor.Modified;
+    Origin = editor.Origin();
     TMEBaseModalForm::Setup(editor);
     IsReady = true;
     UpdateNow();
@@ -75,15 +75,19 @@ void TMELiveToolForm::Setup(TMEnvEditor& editor) {
 void TMELiveToolForm::Apply(bool accepted) {
     if (!std::exchange(IsReady, false)) return;  // taken back already
     UpdateTimer->SetEnabled(false);
-    Update(accepted, accepted);
-    if (!accepted) Editor->Modified = WasModified;
+    UpdateFromOrigin(accepted, accepted);
+}
+
+void TMELiveToolForm::UpdateFromOrigin(bool change, bool withUndo) {
+    Editor->SetOrigin(Origin);
+    Update(change, withUndo);
+    if (!change) Editor->SetOrigin(Origin);
 }
 
 void TMELiveToolForm::ShowTrial(bool value) {
     if (!IsReady) return;
     if (value) return UpdateNow();
-    Update(false, false);
-    Editor->Modified = WasModified;
+    UpdateFromOrigin(false, false);
 }
 
 // While the settings are read, each of them reports a change: one update at the end will do.
@@ -91,7 +95,7 @@ void TMELiveToolForm::UpdateNow() {
     UpdateTimer->SetEnabled(false);
     if (!IsReady || !HasEditor()) return;
     const auto start = std::chrono::steady_clock::now();
-    Update(true, false);
+    UpdateFromOrigin(true, false);
     IsSlow = std::chrono::steady_clock::now() - start > QuickUpdate;
 }
 

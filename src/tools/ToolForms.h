@@ -50,10 +50,13 @@ protected:
 
     void MakeBottomRow();
 
+    TSampleOrigin Origin;  // of the sample that the dialog found
+
 private:
+    void UpdateFromOrigin(bool change, bool withUndo);
     void UpdateTimerTimer(TObject*) { UpdateNow(); }
     TTimer* UpdateTimer = nullptr;
-    bool IsReady = false, WasModified = false, IsSlow = false;
+    bool IsReady = false, IsSlow = false;
 };
 
 // A live tool for the editor's curve.

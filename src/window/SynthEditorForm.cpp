@@ -205,9 +205,11 @@ intptr_t TSynthEditorForm::EditorEvent(TObject* sender, TMEHostEvent event, int 
             Reverb.GetPreview().SetLooping(value > 0 && index > 0);
             PlayBtn->SetDownNotify(value > 0, true);
             return 0;
-        case TMEHostEvent::AutoScroll:
+        case TMEHostEvent::AutoScroll: {
+            const bool wasOn = !NoAutoScrollBtn->Down();
             NoAutoScrollBtn->SetDownNotify(value == 0, true);
-            return 0;
+            return wasOn;
+        }
         case TMEHostEvent::EndWork:
             EndWork();
             return 0;
@@ -241,16 +243,14 @@ void TSynthEditorForm::EQIntoImpulseMenuClick(TObject*) {
     impulse.Amplify(0, impulse.Length - 1, float(rate / 44100));  // the reverb plays longer ones softer
 
     EndWork();
-    WAVEditor->Undo->SaveUndoAudio(L"EQ into impulse");
-    {
-        const TEditorEdit edit(*WAVEditor, MEUpdate_All, false);
+    WAVEditor->Undo->EditAudio(L"EQ into impulse", 0, MEUpdate_All, [&] {
         WAVEditor->Sample->Assign(impulse, spAll);
-    }
-    WAVEditor->View->Refresh();
-    const auto set = [this](TKnob knob, int value) { Knobs[size_t(knob)]->SetValueEx(value, true); };
-    set(TKnob::Dry, 0);
-    set(TKnob::Wet, 1000);
-    NormBtn->SetDownNotify(false, true);
-    for (const TKnob knob : {TKnob::PreDelay, TKnob::SelfConv, TKnob::Stretch}) set(knob, RowOf(knob).Default);
-    set(TKnob::EQMix, 0);
+        WAVEditor->View->Refresh();
+        Reverb.SetForImpulse(false, {{TKnob::Dry, 0},
+                                     {TKnob::Wet, 1000},
+                                     {TKnob::PreDelay, RowOf(TKnob::PreDelay).Default},
+                                     {TKnob::SelfConv, RowOf(TKnob::SelfConv).Default},
+                                     {TKnob::Stretch, RowOf(TKnob::Stretch).Default},
+                                     {TKnob::EQMix, 0}});
+    });
 }

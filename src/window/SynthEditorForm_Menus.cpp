@@ -91,7 +91,7 @@ void TSynthEditorForm::WAVOptionsMenuPopup(TObject* sender) {
     menus.WAVOptionsMenuPopup(sender);
     if (!self) return;
     NoEmbedAudioMenu->SetChecked(NoEmbed);
-    NoEmbedAudioMenu->SetEnabled(!WAVEditor->Modified);
+    NoEmbedAudioMenu->SetEnabled(!WAVEditor->Origin().Modified);
     // What is being recorded can't be edited.
     for (TQuickMenuItem* const menu : {menus.FormatMenu, menus.EditMenu, menus.ToolsMenu, menus.RegionsMenu})
         menu->SetEnabled(!RecBtn->Down());

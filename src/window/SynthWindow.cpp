@@ -1,6 +1,7 @@
 #include "window/SynthWindow.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "controls/buttons/CheckBoxes.h"
 #include "controls/knobs/VectorWheel.h"
@@ -50,8 +51,8 @@ public:
     void EqualizerReplaced() override { Form->EnvEditor->SetEnvelope(&Form->Reverb.GetEQMap()); }
     void SetSample(TWAVSample* sample) override { Editor.SetSample(sample); }
     bool LoadFile(const String& fileName) override;
-    bool IsModified() const override { return Editor.Modified; }
-    void SetModified(bool modified) override { Editor.Modified = modified; }
+    const TSampleOrigin& Origin() const override { return Editor.Origin(); }
+    void SetOrigin(TSampleOrigin origin) override { Editor.SetOrigin(std::move(origin)); }
     TEditVol& AmpEnvelopes() override { return Editor.AmpMaps; }
     void SetHostTempo(double tempo) override { Editor.View->DefaultTempo = tempo; }
     double HostTempo() const override { return Editor.View->DefaultTempo; }
@@ -59,6 +60,7 @@ public:
 
     void ClearUndo() override { Editor.Undo->ClearUndo(); }
     void SaveUndoAudio(const String& name) override { Editor.Undo->SaveUndoAudio(name); }
+    void SaveReplaced(const String& name) override { Editor.Undo->SaveReplaced(name); }
     void BeginEdit(uint16_t flags) override { Editor.BeginEdit(flags); }
     void EndEdit() override { Editor.EndEdit(true); }
     void SetStatusText(const String& text) override { Editor.SetStatusText(text); }

@@ -93,7 +93,7 @@ TEST_F(EditorFiles, SavesInEveryFormat) {
                  {L"lossy.ogg", true, false},
                  {L"free.flac", true, false}};
     for (const auto& c : cases) {
-        Editor.Modified = true;
+        Editor.SetOrigin({.Modified = true});
         {
             Steps steps = {Name(c.File)};
             if (c.HasOptions) steps.push_back(Press(VK_RETURN));
@@ -108,7 +108,7 @@ TEST_F(EditorFiles, SavesInEveryFormat) {
             EXPECT_EQ(saved.RegionCount(), 4) << c.File;
             EXPECT_EQ(saved.Loop.SampleEnd, 200000) << c.File;
         }
-        EXPECT_EQ(Editor.Modified, c.HasOptions) << c.File;
+        EXPECT_EQ(Editor.Origin().Modified, c.HasOptions) << c.File;
     }
     EXPECT_EQ(Sample->FileName, In(L"plain.wav"));
     EXPECT_TRUE(Messages.empty());
@@ -121,7 +121,7 @@ TEST_F(EditorFiles, SavesInEveryFormat) {
 
 TEST_F(EditorFiles, ASavedSampleGoesByItsNewName) {
     Editor.SetSample(Sample.get());
-    Sample->Title = L"Small hall";
+    Sample->Title = L"Hall";  // as many files have it
     SaveWAVFile(*Sample, In(L"hall.wav"));
     Sample->FileName = In(L"hall.wav");
     Editor.OnEndUpdate = Bind<&EditorFiles::ShowName>(this);
@@ -132,18 +132,20 @@ TEST_F(EditorFiles, ASavedSampleGoesByItsNewName) {
     EXPECT_EQ(saved.GetDisplayName(), L"cave");
 
     Sample->Title = L"My cave";  // given by the user
-    ASSERT_TRUE(Editor.Files->SaveSampleFile(*Sample, In(L"cave 3.wav")));
-    EXPECT_EQ(ShownName, L"My cave");
+    for (const wchar_t* const name : {L"cave 3.wav", L"cave 4.wav"}) {
+        ASSERT_TRUE(Editor.Files->SaveSampleFile(*Sample, In(name)));
+        EXPECT_EQ(ShownName, L"My cave");
+    }
 }
 
 TEST_F(EditorFiles, SaysWhenAFolderRefusesWrites) {
     Editor.SetSample(Sample.get());
-    Editor.Modified = true;
+    Editor.SetOrigin({.Modified = true});
     Sample->FileName = In(L"old.wav");
     EXPECT_FALSE(Editor.Files->SaveSampleFile(*Sample, In(L"missing folder\\new.wav")));
     ASSERT_EQ(Messages.size(), 1u);
     EXPECT_EQ(Messages[0].find(L"Failed saving.|"), 0u);
-    EXPECT_TRUE(Editor.Modified);
+    EXPECT_TRUE(Editor.Origin().Modified);
     EXPECT_EQ(Sample->FileName, In(L"old.wav"));
     EXPECT_NE(Status, L"Saved.");
 

@@ -35,12 +35,12 @@ TEST_F(MEnvEditor, TheOwnerHearsOfEveryEditTwiceWhateverHappens) {
     Listen();
     try {
         const TEditorEdit outer(Editor, MEUpdate_Selection);
-        EXPECT_FALSE(Editor.Modified);
+        EXPECT_FALSE(Editor.Origin().Modified);
         const TEditorEdit inner(Editor, MEUpdate_Waveform);
-        EXPECT_TRUE(Editor.Modified);
         throw EOutOfMemory();
     } catch (const EOutOfMemory&) {
     }
+    EXPECT_TRUE(Editor.Origin().Modified);
     EXPECT_EQ(Calls, (std::vector<TCall>{{false, 0x200}, {false, 0x80}, {true, 0x80}, {true, 0x200}}));
     Editor.OnBeginUpdate = Bind<&MEnvEditor::FailBegin>(this);
     EXPECT_THROW(TEditorEdit(Editor, MEUpdate_Points), EOutOfMemory);

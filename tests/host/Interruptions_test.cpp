@@ -148,7 +148,7 @@ TEST_F(TInterruptions, APresetCanBeUndoneWhereItReplacedARecording) {
     Click(RecordX, ButtonsY);
     Pump(200);
     const int recorded = ImpulseFrames();
-    Host.LoadState(preset);
+    for (int i = 0; i < 30; i++) Host.LoadState(preset);  // more than the history has steps
     EXPECT_EQ(ImpulseFrames(), 30000);
     TypeKey('Z', VK_CONTROL);
     Pump(200);

@@ -8,8 +8,10 @@
 
 #include "formats/WAVFiles.h"
 #include "host/WindowFixture.h"
+#include "support/PlugStates.h"
 #include "support/Resources.h"
 #include "ui/DropTarget.h"
+#include "ui/HostCommands.h"
 #include "vcl/Forms.h"
 
 namespace {
@@ -27,6 +29,7 @@ public:
         Pump(100);
         return Loudest;
     }
+    float PeakSince() const { return Loudest; }  // Peak was asked for
     std::atomic<float> Level = 0.25f;
     std::atomic<int> Blocks = 0;
 
@@ -180,23 +183,46 @@ TEST_F(TWindowTest, TheEqualiserTurnedIntoAnImpulseSoundsLikeItself) {
     };
     Click(Equalizer, Tabs);
     DragMouse(At(300, 315), At(712, 315), 40);  // takes the highs away
-    PumpAfterInput = false;
-    std::thread user([] {  // while the menu's own loop runs
-        Sleep(500);
-        TypeKey(VK_UP);
-        Sleep(200);
-        TypeKey(VK_RETURN);
-    });
-    Click(8, 338);
-    THostWindow::Pump(1500);
-    user.join();
-    PumpAfterInput = true;
+    TPlugState hall = StateOf(Host);
+    hall.Knobs[0] = 0;  // the tab
+    {
+        TAudio audio(Host);
+        const float before = audio.Peak();
+        PumpAfterInput = false;
+        std::thread user([] {  // while the menu's own loop runs
+            Sleep(500);
+            TypeKey(VK_UP);
+            Sleep(200);
+            TypeKey(VK_RETURN);
+        });
+        Click(8, 338);
+        THostWindow::Pump(1500);
+        user.join();
+        PumpAfterInput = true;
+        EXPECT_LT(audio.PeakSince(), 2 * before) << "the old hall was heard at the new level";
+    }
     EXPECT_EQ(Param(0), 0);
     EXPECT_EQ(Param(1), 1000);
     EXPECT_EQ(LastReported(1), 1000);
     const auto [low, high] = pulseEnergies();
     EXPECT_GT(low, 0.01);
     EXPECT_LT(high, low * 0.5);
+
+    // The knobs go with the impulse that they were set for, but for the one that the user has turned.
+    Click(Impulse, Tabs);
+    Host.Plug().HandleHostMessage(hmCommand, hcUndoSteps, -1);
+    const TPlugState undone = StateOf(Host);
+    EXPECT_EQ(undone.Params, hall.Params);
+    EXPECT_EQ(undone.Knobs, hall.Knobs);
+    EXPECT_EQ(undone.Flags.Normalize, hall.Flags.Normalize);
+    EXPECT_EQ(LastReported(1), hall.Params[1]);
+    Host.Plug().HandleHostMessage(hmCommand, hcUndoSteps, 1);
+    EXPECT_EQ(Param(1), 1000);
+    Host.SetParam(0, 123);
+    ASSERT_TRUE(Host.LoadImpulse(BinFolder() + L"Data\\Patches\\Impulses\\Default.wav"));
+    EXPECT_EQ(Param(0), 123);
+    EXPECT_EQ(Param(1), hall.Params[1]);
+    EXPECT_EQ(StateOf(Host).Flags.Normalize, hall.Flags.Normalize);
 }
 
 TEST_F(TWindowTest, TheEqualiserResetsToFlat) {

@@ -129,7 +129,7 @@ TEST_F(TToolTest, TheLoopIsTunedWhileItPlays) {
     Sample->SetLoop(48000, 96000);
     Editor.SetSample(Sample.get());
     Editor.SetSelection(1, 2);
-    Editor.Modified = false;
+    Editor.SetOrigin({});
     const auto before = BytesOf(*Sample);
     const auto use = [&](int key) {
         EXPECT_TRUE(UseTool(Editor.Menus->LoopToolMenu, {[] { Set(L"CFWheel", 1000); },
@@ -148,7 +148,7 @@ TEST_F(TToolTest, TheLoopIsTunedWhileItPlays) {
     use(VK_ESCAPE);
     EXPECT_EQ(BytesOf(*Sample), before);
     EXPECT_EQ(Sample->Loop.SampleStart, 48000);
-    EXPECT_FALSE(Editor.Modified);
+    EXPECT_FALSE(Editor.Origin().Modified);
     use(VK_RETURN);
     EXPECT_EQ(Sample->Loop.SampleStart, 96000 - 24000 + 1);
     int first, last;

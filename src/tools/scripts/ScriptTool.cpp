@@ -3,7 +3,9 @@
 #include <mmsystem.h>
 
 #include <cmath>
+#include <cstring>
 #include <span>
+#include <tuple>
 
 #include "core/AllTools.h"
 #include "core/SysTools.h"
@@ -112,6 +114,23 @@ bool Attempt(TMEnvEditor& editor, TWAVSample& sample, const String& fileName) {
     return again;
 }
 
+// What scripts work on: a copy that sounds like the editor's sample with the curves over it.
+std::unique_ptr<TWAVSample> CopyForScript(TMEnvEditor& frame) {
+    auto copy = std::make_unique<TWAVSample>(*frame.Sample, true);
+    if (!copy->EnsureInMemory() || copy->Length != frame.Sample->Length) throw EOutOfMemory();
+    if (frame.AmpMaps.HasMaps()) frame.AmpMaps.ApplyToSample(*copy);
+    copy->ConvertFormat(copy->Channels, sfFloat32);
+    return copy;
+}
+
+bool IsSame(const TWAVSample& a, const TWAVSample& b) {
+    const auto facts = [](const TWAVSample& s) {
+        return std::tie(s.Channels, s.Format, s.Length, s.SampleRate, s.Tempo, s.RootNote, s.Title, s.Comment, s.Loop,
+                        s.Regions);
+    };
+    return facts(a) == facts(b) && (a.IsEmpty() || !std::memcmp(a.FramePtr(0), b.FramePtr(0), size_t(a.DataSize())));
+}
+
 }  // namespace
 
 void CheckEditor() {
@@ -157,22 +176,21 @@ void RunEditorScript(TMEnvEditor& frame, const String& fileName) {
     if (CurrentEditorFrame) throw Exception(L"Another script is still running");
     const TRun run(frame);
 
-    frame.Undo->SaveUndoAudio(L"script: " + LowerFirstLetter(ExtractFileNameNoExt(fileName)));
-    TWAVSample work(*frame.Sample, true);
-    if (!work.EnsureInMemory() || work.Length != frame.Sample->Length) throw EOutOfMemory();
-    work.ConvertFormat(work.Channels, sfFloat32);
-
+    const std::unique_ptr<TWAVSample> copy = CopyForScript(frame);
+    TWAVSample& work = *copy;
     const auto takeOver = [&] {
         if (!run.HasEditor()) return;
-        if (work.Format == sfFloat32)  // a strange gain can do that, and no host could play it
+        frame.SetStatusText({});
+        if (IsSame(work, *CopyForScript(frame))) return;  // the user has cancelled it
+        if (work.Format == sfFloat32)                     // a strange gain can do that, and no host could play it
             for (float& value : std::span(work.FloatPtr(), size_t(work.Length) * work.Channels))
                 if (!std::isfinite(value)) value = 0;
         work.UpdateRegions();
         work.Changed(false);
-        const TEditorEdit edit(frame, MEUpdate_All);
-        frame.Sample->Assign(std::move(work), spAllButData | spTakeData);
-        frame.View->Refresh();
-        frame.SetStatusText({});
+        frame.Undo->EditAudio(L"script: " + LowerFirstLetter(ExtractFileNameNoExt(fileName)), 0, MEUpdate_All, [&] {
+            frame.Sample->Assign(std::move(work), spAllButData | spTakeData);
+            frame.View->Refresh();
+        });
     };
     try {
         while (Attempt(frame, work, fileName)) {
