@@ -93,6 +93,7 @@ void TEditorFiles::SaveSampleMenuClick(TObject*) {
 
 void TEditorFiles::SaveSampleAs(int filterIndex) {
     if (!Editor.Sample) return;
+    Editor.EndWork();  // a recording gets its end
     Editor.NotifyHost(TMEHostEvent::StopPlayback);
     const TOwned<TFavSaveDialog> dialog(Create<TFavSaveDialog>(nullptr));
     dialog->Filter = saveFilter;
@@ -204,6 +205,7 @@ void TEditorFiles::SaveSample24BitWavMenuClick(TObject*) {
 
 void TEditorFiles::ExportSampleWAV(int mode) {
     if (!Editor.Sample) return;
+    Editor.EndWork();
     Editor.NotifyHost(TMEHostEvent::StopPlayback);
     const TOwned<TFavSaveDialog> dialog(Create<TFavSaveDialog>(nullptr));
     dialog->Filter = waveFilter;
@@ -226,6 +228,7 @@ void TEditorFiles::SaveRegions0MenuClick(TObject* sender) {
 
 void TEditorFiles::ExportRegions(int kind) {
     if (!Editor.Sample) return;
+    Editor.EndWork();
     const TOwned<TFavSaveDialog> dialog(Create<TFavSaveDialog>(nullptr));
     dialog->Filter = waveFilter;
     dialog->Options = {ofNoReadOnlyReturn};

@@ -124,7 +124,9 @@ void TSynthEditorForm::SetRecording(bool recording) {
     RecBtn->SetDown(recording);
     WAVEditor->SetEnabled(!recording && !EQPanel->Visible());
     EnableTools(!recording);
-    for (TQuickLabel* label : {SmpRateLabel, NameLabel, SelLabel}) label->SetEnabled(!recording);
+    for (TControl* const control :
+         std::initializer_list<TControl*>{SmpRateLabel, NameLabel, SelLabel, FormatIcon, NumChansIcon})
+        control->SetEnabled(!recording);
 }
 
 // ---- Knobs and buttons

@@ -116,6 +116,26 @@ TEST_F(TInterruptions, WhatIsBeingRecordedIsNotEdited) {
     EXPECT_EQ(Host.LastError, "");
 }
 
+TEST_F(TInterruptions, ARecordingEndsBeforeItIsSaved) {
+    Click(RecordX, ButtonsY);
+    Record(30);
+    std::optional<TLater> cancel;
+    const std::function<void()> act = [&] {
+        const HWND dialog = VisibleDialog(MainWindow.Handle);
+        if (dialog) return void(PostMessageW(dialog, WM_COMMAND, IDCANCEL, 0));
+        cancel.reset();
+        cancel.emplace(300, act);
+    };
+    cancel.emplace(300, act);
+    Host.Plug().HandleHostMessage(hmCommand, hcSaveAs, 1);
+    const int saved = ImpulseFrames();
+    Record(10);
+    EXPECT_EQ(ImpulseFrames(), saved);
+    TWAVSample sample;
+    LoadWAVFromMemory(sample, Embedded());
+    EXPECT_NE(sample.Comment.find(L"Recorded on"), String::npos);
+}
+
 TEST_F(TInterruptions, AnEqualiserToolLeavesTheProjectsCurveAlone) {
     const TPlugState project = WithEQ(StateOf(Host), {0.2f, 0.9f, 0.4f});
     Click(Equalizer, Tabs);

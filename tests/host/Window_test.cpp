@@ -225,6 +225,26 @@ TEST_F(TWindowTest, TheEqualiserTurnedIntoAnImpulseSoundsLikeItself) {
     EXPECT_EQ(StateOf(Host).Flags.Normalize, hall.Flags.Normalize);
 }
 
+TEST_F(TWindowTest, AProjectOverAnEditedImpulseIsNoBurst) {
+    TPlugState soft = StateOf(Host), loud = soft;
+    soft.Params = {0, 200, 0, 0};
+    loud.Params = {0, 1000, 0, 0};
+    loud.Knobs[2] = 300;  // takes its time
+    for (const bool isLouder : {true, false}) {
+        SetState(Host, isLouder ? soft : loud);
+        Host.Plug().HandleHostMessage(hmCommand, hcFadeIn, 1);
+        TPlugState next = isLouder ? loud : soft;
+        next.Curves[0] = next.Curves[1];
+        TAudio audio(Host);
+        Pump(500);
+        const float before = audio.Peak();
+        SetState(Host, next);
+        const float meanwhile = audio.PeakSince();
+        Pump(1000);
+        EXPECT_LT(meanwhile, 1.5f * std::max(before, audio.Peak())) << isLouder;
+    }
+}
+
 TEST_F(TWindowTest, TheEqualiserResetsToFlat) {
     Click(Equalizer, Tabs);
     const std::vector<uint8_t> flat = Host.SaveState();
