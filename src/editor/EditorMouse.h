@@ -145,3 +145,5 @@ private:
     double TensionSideways = 0;  // by touch
     TStepPen StepPen;
 };
+
+void RegisterEditorCursors();  // for the curve, its steps, points and tensions

@@ -7,11 +7,19 @@
 #include "controls/text/QuickLabels.h"
 #include "core/WinTools.h"
 #include "editor/EditorParts.h"
+#include "graphics/QuickCursors.h"
 #include "graphics/TouchTools.h"
 #include "ui/EndlessDrag.h"
 #include "vcl/Application.h"
 
 constexpr TCursor crPoints = 100, crSteps = 101, crPoint = 102, crTension = 103;
+
+void RegisterEditorCursors() {
+    CreateGlyphCursor(L'a', crPoints);
+    CreateGlyphCursor(L'b', crSteps);
+    CreateGlyphCursor(L'c', crPoint);
+    CreateGlyphCursor(L'd', crTension);
+}
 
 void TEditorMouse::PointsMouseDown(TMouseButton button, TShiftState shift, int x, int y) {
     HitTestPoints(x, y);

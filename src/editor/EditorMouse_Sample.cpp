@@ -11,7 +11,6 @@
 #include "editor/EditorParts.h"
 #include "ui/EndlessDrag.h"
 
-constexpr TCursor crRegion = 235, crFrozen = 253;
 constexpr auto SelectionAndRegions = TMEUpdate(MEUpdate_Selection | MEUpdate_Regions);
 
 void TEditorMouse::SampleMouseDown(TMouseButton button, TShiftState shift, int x, int y) {
@@ -65,7 +64,7 @@ void TEditorMouse::SampleMouseMove(TShiftState shift, int x, int y) {
 
 void TEditorMouse::HitTestRegions(int x, int y) {
     HotRegion = NoRegion;
-    TCursor cursor = Editor.Frozen ? crFrozen : crDefault;
+    TCursor cursor = Editor.Frozen ? crCross : crDefault;
     float best = 1e9f;
     const auto test = [&](const TRect& rect, int index, bool isEnd) {
         if (rect == TWAVVisRegion::None) return;
@@ -75,7 +74,7 @@ void TEditorMouse::HitTestRegions(int x, int y) {
         best = distance;
         HotRegion = index;
         HotRegionEnd = isEnd;
-        cursor = crRegion;
+        cursor = crHandPoint;
     };
     if (Editor.Sample && Editor.AllowRegions && !Editor.Frozen && !Editor.RegionsLocked)
         for (const TWAVVisRegion& region : Editor.Painter->VisRegions()) {

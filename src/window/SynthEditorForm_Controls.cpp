@@ -15,6 +15,7 @@
 namespace {
 
 constexpr int DesignWidth = 714, DesignHeight = 346;
+constexpr TCursor openHand = 206;  // QuickCursors.h
 
 void StyleLevelKnob(TVectorWheel& knob) {
     knob.MoveSpeed = 48;
@@ -284,7 +285,7 @@ void TSynthEditorForm::BuildTools() {
         button->BeforePopup = Bind<&TSynthEditorForm::MenuBtnBeforePopup>(this);
     }
     TQuickBtn* const drag = ToolButtons[DragBtn];
-    drag->SetCursor(crHandPoint);
+    drag->SetCursor(openHand);
 
     ToolButtons[SaveAsBtn]->OnMouseUp = Bind<&TSynthEditorForm::ToolMouseUp>(this);
     EnableTools(true);

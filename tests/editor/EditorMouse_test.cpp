@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <set>
 
 #include "controls/buttons/QuickBtn.h"
 #include "controls/scrolling/QuickScroller.h"
@@ -155,7 +156,7 @@ TEST_F(EditorMouse, DragsEndsMarkersAndTheLoop) {
     Editor.Repaint();
     Pump();
     MoveTo(HandleOf(0));
-    EXPECT_EQ(Editor.EnvVisual->Cursor(), 235);
+    EXPECT_EQ(Editor.EnvVisual->Cursor(), crHandPoint);
     EXPECT_EQ(Status.substr(0, 5), L"^^R1^");
     const int frames = Round(20 * Editor.View->SamplesPerPixel), tolerance = int(2 * Editor.View->SamplesPerPixel);
     const auto drag = [&](int region, bool end, int pixels) {
@@ -337,6 +338,22 @@ TEST_F(EditorMouse_Points, AddsMovesBendsAndDeletes) {
     const TPoint point = Editor.EnvVisual->ScreenToClient(Point(1));
     Mouse.EnvVisualMouseDown(nullptr, mbRight, {ssAlt}, point.X, point.Y);
     EXPECT_EQ(Map.Count(), 3);
+}
+
+TEST_F(EditorMouse_Points, ThePointerTellsWhatAPressWouldDo) {
+    std::set<HCURSOR> seen = {::Screen->Cursors(crDefault)};
+    const auto expectOwn = [&](TPoint p) {
+        MoveTo(p);
+        EXPECT_EQ(GetCursor(), ::Screen->Cursors(Editor.EnvVisual->Cursor()));
+        EXPECT_TRUE(seen.insert(GetCursor()).second) << Editor.EnvVisual->Cursor();
+    };
+    Click(At(0.25, 0.9), TButton::Right);
+    expectOwn(At(0.5, 0.2));
+    expectOwn(Point(1));
+    expectOwn(Handle(1));
+    Editor.SetStepDown(true);
+    expectOwn(At(0.5, 0.3));
+    Editor.SetStepDown(false);
 }
 
 TEST_F(EditorMouse_Points, DrawsTheCurveThatTheMouseMakes) {
