@@ -79,8 +79,13 @@ void CallDefaultContextMenu(TControl* control, const TMessage& message) {
     control->TControl::Dispatch(copy);
 }
 
-bool IsEmulatedTouchMouse(const TControl* control, TShiftState shift) {
-    return control->ControlStyle.Has(csTouch) && shift.Has(ssTouch) && !shift.Has(ssCommand);
+// Only windows that are registered for it get WM_TOUCH. In all others, whose gestures it would end, fingers come as the
+// mouse alone.
+bool IsEmulatedTouchMouse(TControl* control, TShiftState shift) {
+    if (!control->ControlStyle.Has(csTouch) || !shift.Has(ssTouch) || shift.Has(ssCommand)) return false;
+    auto* const own = dynamic_cast<TWinControl*>(control);
+    const TWinControl* const window = own ? own : control->Parent();
+    return window && IsTouchWindow(window->WindowHandle(), nullptr);
 }
 
 TShiftState TouchShiftState() {

@@ -177,7 +177,7 @@ void ForwardMouseToDragTarget(TControl* control, TMessage& message, bool asContr
 // send parts of one.
 int WheelNotch(const void* receiver, int wheelDelta);
 void CallDefaultContextMenu(TControl* control, const TMessage& message);
-bool IsEmulatedTouchMouse(const TControl* control, TShiftState shift);  // the control has had that as touch already
+bool IsEmulatedTouchMouse(TControl* control, TShiftState shift);  // the control gets that as touch, too
 TShiftState TouchShiftState();
 bool IsTouchTargetChild(const TControl* control);
 

@@ -294,3 +294,13 @@ TEST(Selectors, StepsWrapAndCellsCountBothWays) {
     selector->SetValue(2);
     EXPECT_EQ(selector->GetCellInfo(2).Light, 1);
 }
+
+TEST_F(Wheels, FingersTurnThem) {
+    TVectorWheel* knob = Form->AddKnob(40);
+    IsFinger = true;
+    Turn(knob, {10, 10});
+    IsFinger = false;
+    EXPECT_GT(knob->Value(), 560);
+    EXPECT_EQ(Form->Told, std::vector{knob->Value()});
+    EXPECT_TRUE(IsPointerVisible());
+}

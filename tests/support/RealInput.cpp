@@ -6,7 +6,7 @@
 
 #include "vcl/Application.h"
 
-bool PumpAfterInput = true;
+bool IsFinger = false, PumpAfterInput = true;
 void (*HandleMessages)() = [] { Application->ProcessMessages(); };
 
 void Pump(int milliseconds) {
@@ -22,7 +22,7 @@ void Pump(int milliseconds) {
 static void SendMouse(DWORD flags, int x = 0, int y = 0, int data = 0) {
     INPUT input{};
     input.type = INPUT_MOUSE;
-    input.mi = {x, y, DWORD(data), flags, 0, 0};
+    input.mi = {x, y, DWORD(data), flags, 0, IsFinger ? 0xFF515780 : ULONG_PTR()};
     SendInput(1, &input, sizeof input);
     Pump();
 }

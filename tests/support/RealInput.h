@@ -14,6 +14,7 @@ enum class TButton { Left, Right, Middle };
 
 void Pump(int milliseconds = 30);  // handles messages for that long; each function below ends with it
 extern void (*HandleMessages)();   // all that wait; the application's own loop, unless a test has another one
+extern bool IsFinger;              // the mouse marked as Windows marks the one that it makes of a finger
 extern bool PumpAfterInput;        // False while a modal loop (a menu, a dialog) handles them itself
 
 void MoveMouse(int x, int y);
