@@ -7,6 +7,7 @@
 #include "controls/keyboard/QuickMIDIKb.h"
 #include "controls/text/QuickLabels.h"
 #include "controls/text/QuickMemo.h"
+#include "core/AllTools.h"
 #include "editor/EditorGuards.h"
 #include "editor/EditorParts.h"
 #include "editor/RegionNotes.h"
@@ -175,6 +176,7 @@ void TMEWAVPropForm::BuildSampler() {
     MIDIKb = Make<TQuickVectorMIDIKb>(this, KBInnerBox, L"MIDIKb", {0, 0, 1000, 62});
     MIDIKb->SetMaxKey(131);
     MIDIKb->GutterSize = 11;
+    MIDIKb->SetCursor(crHandPoint);
     MIDIKb->SetHint(L"|Select range & offset");
     MIDIKb->OnNoteOn = Bind<&TMEWAVPropForm::MIDIKbNoteOn>(this);
     MIDIKb->OnLayerChange = Bind<&TMEWAVPropForm::MIDIKbLayerChange>(this);
@@ -314,7 +316,7 @@ void TMEWAVPropForm::PitchDetectBtnClick(TObject*) {
 void TMEWAVPropForm::TempoEditChange(TObject*) {
     if (!HasEditor() || !Editor->Sample) return;
     const double tempo = StrToFloatDef(TempoEdit->Text(), Editor->View->DefaultTempo);
-    NumBeatsEdit->SetTextSilent(FloatToStr(TempoToBeats(*Editor->Sample, SelLength, tempo)));
+    NumBeatsEdit->SetTextSilent(RoundToText(TempoToBeats(*Editor->Sample, SelLength, tempo), 3));
 }
 
 void TMEWAVPropForm::NumBeatsEditChange(TObject*) {

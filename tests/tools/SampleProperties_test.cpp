@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "analysis/Signals.h"
+#include "controls/keyboard/QuickMIDIKb.h"
 #include "controls/scrolling/QuickScroller.h"
 #include "controls/text/QuickMemo.h"
 #include "controls/VectorPanel.h"
@@ -63,7 +64,11 @@ TEST_F(PropertiesForm, WhatIsTypedIsWhatTheSampleGets) {
                         {[] { TypeInto(L"NameEdit", L"Hall"); }, [] { TypeInto(L"InfoEdit", L"at night"); },
                          [] { TypeKey(VK_RETURN); },  // a new line, not the end
                          [] { TypeText(L"alone"); }, [] { TypeInto(L"SmpRateEdit", L"24000"); },
-                         [] { Click(L"ResampleBox"); }, [] { TypeInto(L"TempoEdit", L"60"); },
+                         [] { Click(L"ResampleBox"); }, [] { TypeInto(L"TempoEdit", L"3.2"); },
+                         [] {
+                             EXPECT_EQ(TextOf(L"NumBeatsEdit"), L"0.533");
+                             TypeInto(L"TempoEdit", L"60");
+                         },
                          [] {
                              EXPECT_EQ(TextOf(L"NumBeatsEdit"), L"10");
                              TypeInto(L"FineTuneEdit", L"-12.5");
@@ -170,6 +175,23 @@ TEST_F(PropertiesForm, AClickOnTheKeyboardMeansTheKeyThatIsSeen) {
                                      << x;
                              TypeKey(VK_ESCAPE);
                          }}));
+}
+
+TEST_F(PropertiesForm, TheRangeTakesTheKeysThatAreClicked) {
+    EXPECT_TRUE(UseTool(Editor.Menus->WAVPropMenu,
+                        {[] {  // it opens scrolled to the middle note
+                            auto& keys = Find<TQuickVectorMIDIKb>(L"MIDIKb");
+                            auto& box = Find<TVectorPanel>(L"KBInnerBox");
+                            for (const int x : {60, 3, box.Width() / 2, box.Width() - 3}) {
+                                int velocity;
+                                const int note = keys.NoteAt(x - keys.Left(), keys.GutterSize + 1, velocity);
+                                const TPoint p = box.ClientToScreen({x, 4});
+                                ClickAt(p.X, p.Y);
+                                for (int i = 0; i < 20; i++) Sleep(20), Application->ProcessMessages();
+                                EXPECT_EQ(Find<TCustomSelector>(L"LowNoteSel").Value(), note) << x;
+                            }
+                            TypeKey(VK_ESCAPE);
+                        }}));
 }
 
 // Times are beats of the tempo: with a new one, what was selected, shown and drawn has to stay at its audio.

@@ -114,8 +114,9 @@ int TQuickMIDIKb::ClampKey(int note) const {
 
 void TQuickMIDIKb::MakeKeyVisible(int note) {
     if (auto* const panel = dynamic_cast<TVectorPanel*>(Parent())) {
-        TRect key = GetNoteKeyRect(note);
-        panel->ScrollIntoView({key.Left + Left(), key.Top + Top(), key.Right + Left(), key.Bottom + Top()});
+        const TRect key = GetNoteKeyRect(note);
+        const int x = Left() + panel->HPos(), y = Top() + panel->VPos();
+        panel->ScrollIntoView({key.Left + x, key.Top + y, key.Right + x, key.Bottom + y});
     }
 }
 
