@@ -180,6 +180,18 @@ TEST_F(Scripts, TryAgainReadsTheFileAnew) {
     ExpectUndoRestoresAll();
 }
 
+TEST_F(Scripts, EnterClosesMessagesButRunsNothingWhileValuesAreTyped) {
+    const auto enter = [] { TypeKey(VK_RETURN); };
+    EXPECT_TRUE(Run("begin ShowMessage('a'); ShowMessage('b'); EditorSample.Length := 9; end.", {enter, enter}));
+    EXPECT_EQ(Sample->Length, 9);
+    EXPECT_TRUE(Run("begin Nonsense; end.", {[&] { Write("begin EditorSample.Length := 7; end."); }, enter}));
+    EXPECT_EQ(Sample->Length, 7);
+    EXPECT_FALSE(
+        Run("var d: TScriptDialog; begin d := CreateScriptDialog('a', 'b'); d.AddInput('c', 1); d.Execute; "
+            "d.Free; end.",
+            {enter}));
+}
+
 TEST_F(Scripts, EscapeStopsAnEndlessScript) {
     String message;
     const String file = Write("begin while true do EditorSample.CenterFromTo(0, 9999); end.");
@@ -194,6 +206,7 @@ TEST_F(Scripts, DialogsTakeTypedAndTurnedValues) {
 begin
   d := CreateScriptDialog(' Title ', 'Text');
   d.AddInputKnob('Gain', 0.5, 0, 2); d.AddInputCombo('Kind', 'Sine,Square,"Saw up"', 7); d.AddInput('Third', 0.25);
+  d.AddInputKnob('Count', 8, 1, 64);
   if d.Execute then
     EditorSample.AddRegion(FloatToStr(d.GetInputValue('GAIN')) + ' ' + IntToStr(d.GetInputValueAsInt('kind')) + ' '
       + FloatToStr(d.GetInput('Third').Value), MaxInt);
@@ -210,6 +223,7 @@ end.)";
                                  EXPECT_EQ(static_cast<TForm&>(Dialog()).Caption(), L"Title");
                                  ASSERT_TRUE(field(0));
                                  EXPECT_EQ(field(0)->Text(), L"0.500");
+                                 EXPECT_EQ(field(2)->Text(), L"8");
                                  field(0)->SetFocus();
                                  field(0)->SelectAll();
                              },

@@ -48,6 +48,7 @@ void TScriptDialog::Build() {
     EditBtn->OnClick = Bind<&TScriptDialog::EditBtnClick>(this);
     RunBtn = MakeBottomButton(L"OKBtn", L"Run", PreviewTag, 60);
     static_cast<TSysBtn*>(RunBtn)->SetSysCommand(TSysCommand::scModalOk);
+    for (TQuickBtn* const button : {EditBtn, RunBtn}) button->SetCursor(crHandPoint);
 }
 
 void TScriptDialog::Shutdown() {
@@ -62,7 +63,18 @@ void TScriptDialog::SetMode(TMode mode) {
     SetCaption(isMessage ? L"Script message" : L"Script error");
     RunBtn->SetCaption(isMessage ? L"OK" : L"Try again");
     DescriptionMemo->QuickFont().SetColor(isMessage ? DescriptionColor : ErrorColor);
-    OkBtn = RunBtn;  // Enter is enough
+}
+
+// Enter is enough for messages, but runs nothing while values are typed. Only a new press counts: the release may
+// belong to the key that chose the script, and repeats to the message before.
+void TScriptDialog::Dispatch(TMessage& message) {
+    constexpr LPARAM isRepeat = 0x40000000;
+    if (message.Msg == CM_DIALOGKEY && message.WParam == VK_RETURN && Mode != smConfigure) {
+        if (!(message.LParam & isRepeat)) ModalResult = mrOk;
+        message.Result = 1;
+        return;
+    }
+    TMEBaseModalForm::Dispatch(message);
 }
 
 void TScriptDialog::SetDescription(const String& text) {

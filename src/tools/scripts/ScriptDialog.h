@@ -63,6 +63,7 @@ public:
 
     void Build() override;
     void Shutdown() override;
+    void Dispatch(TMessage& message) override;
 
 private:
     void EditBtnClick(TObject*) { ModalResult = mrYes; }

@@ -6,6 +6,7 @@
 #include "controls/knobs/VectorWheel.h"
 #include "controls/text/QuickLabels.h"
 #include "controls/text/QuickMemo.h"
+#include "core/AllTools.h"
 #include "vcl/Building.h"
 
 namespace scripting {
@@ -98,8 +99,13 @@ void TKnobInput::SetValueEx(double value, int shown) {
     const double position = Max > Min ? (Value - Min) / (Max - Min) : 0;
     if (shown & ifControl) Knob->SetValue(int(std::lround(position * Travel)));
     Value = value;
-    if (shown & ifText) Edit->SetTextSilent(FloatToStrF(Value, 3));
+    if (shown & ifText) Edit->SetTextSilent(ValueText());
     Updating = false;
+}
+
+// Counts, milliseconds and the like are whole more often than not.
+String TKnobInput::ValueText() const {
+    return Max - Min < 10 ? FloatToStrF(Value, 3) : RoundToText(Value, 3);
 }
 
 void TKnobInput::KnobChanged(TObject*) {
@@ -127,6 +133,7 @@ TComboInput::TComboInput(TScriptDialog& dialog, const String& name, TPoint place
 
     Combo = MakeControl<TQuickCombo>(dialog, place, {100, 8, 104, 23});
     Combo->SetItems(lines);
+    Combo->SetCursor(crHandPoint);
     Combo->SetHint(L"|" + name + L" value");
     Combo->SetFXType(FX_Blend);
     Combo->SetStyle(FS_Sober);

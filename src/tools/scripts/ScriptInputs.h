@@ -13,6 +13,7 @@ protected:
     void SetValueEx(double value, int shown) override;
 
 private:
+    String ValueText() const;
     void KnobChanged(TObject*);
     void EditChanged(TObject*);
 

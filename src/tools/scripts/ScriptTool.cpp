@@ -116,6 +116,7 @@ bool Attempt(TMEnvEditor& editor, TWAVSample& sample, const String& fileName) {
 
 // What scripts work on: a copy that sounds like the editor's sample with the curves over it.
 std::unique_ptr<TWAVSample> CopyForScript(TMEnvEditor& frame) {
+    const TWaitCursor wait;
     auto copy = std::make_unique<TWAVSample>(*frame.Sample, true);
     if (!copy->EnsureInMemory() || copy->Length != frame.Sample->Length) throw EOutOfMemory();
     if (frame.AmpMaps.HasMaps()) frame.AmpMaps.ApplyToSample(*copy);
