@@ -5,8 +5,10 @@
 
 #include <functional>
 
+#include "core/VistaUtil.h"
 #include "graphics/Units.h"
 #include "support/ModalScript.h"
+#include "ui/InterfaceSettings.h"
 #include "ui/menus/NewMenu.h"
 #include "ui/menus/QuickPopupWindow.h"
 #include "ui/Units.h"
@@ -167,6 +169,30 @@ TEST_F(QuickPopupMenu, KeysReachEveryItemAndItRunsOnceTheMenuHasClosed) {
         EXPECT_EQ(Chosen, test.Chosen);
         EXPECT_FALSE(IsQuickPopupMenuOpen());
     }
+}
+
+TEST_F(QuickPopupMenu, TheChosenItemFadesWhereverWindowsCanFade) {
+    const auto usual = WinApiEntries.DwmIsCompositionEnabled;
+    WinApiEntries.DwmIsCompositionEnabled = [](BOOL* enabled) -> HRESULT {
+        *enabled = TRUE;
+        return S_OK;
+    };
+    Build(editorMenu);
+    for (const bool isTransparent : {true, false}) {
+        SetMenuTransparency(isTransparent);
+        TPoint p;
+        Run(350, 320,
+            {[&] {
+                 p = MiddleOf(Find(L"Zoom"));
+                 p.X = WindowAt(0)->Left() + 4;
+             },
+             Key('Z')});
+        EXPECT_NE(ScreenPixel(p.X, p.Y), ScreenPixel(320, 320)) << isTransparent;
+        Pump(1500);
+        EXPECT_EQ(ScreenPixel(p.X, p.Y), ScreenPixel(320, 320)) << isTransparent;
+    }
+    WinApiEntries.DwmIsCompositionEnabled = usual;
+    SetMenuTransparency(true);
 }
 
 TEST_F(QuickPopupMenu, TheMouseOpensSubMenusByResting) {

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "core/Rects.h"
+#include "core/VistaUtil.h"
 #include "ui/AnimClock.h"
 #include "ui/InterfaceSettings.h"
 #include "ui/menus/MenuFlash.h"
@@ -282,7 +283,7 @@ bool TQuickPopupMenuWindow::RenderItem(const TMenuItem* item, std::unique_ptr<TD
 void TQuickPopupMenuWindow::FlashItem(const TMenuItem* item) {
     std::unique_ptr<TDIBmp> picture;
     TPoint place;
-    if (MenuAlphaLevel < 2 || !IsClockRunning || MenuItemFlags(item).Has(qmfNoAnim)) return;
+    if (!IsCompositionEnabled() || !IsClockRunning || MenuItemFlags(item).Has(qmfNoAnim)) return;
     SlideLevel = 0;
     if (RenderItem(item, picture, place)) ShowMenuFlash(std::move(picture), place, Opacity);
 }
