@@ -74,7 +74,7 @@ void TMEDenoiseToolForm::Build() {
     ClickPanel = MakeToolPanel(this, L"ClickPanel", L"Declicker", RepairHeight);
     UseClickBox = box(ClickPanel, L"UseClickBox", false, L"|Enable declicker");
     ClickSensWheel =
-        slider(ClickPanel, L"ClickSensWheel", L"Sensivity", 10, 28, 250, ClickTag, L"|Declicker sensitivity");
+        slider(ClickPanel, L"ClickSensWheel", L"Sensitivity", 10, 28, 250, ClickTag, L"|Declicker sensitivity");
 
     MakeBottomRow();
     FootPrintBtn = MakeBottomButton(L"FootPrintBtn", L"Acquire noise profile", PreviewTag + 1, 150);
