@@ -82,7 +82,7 @@ void GlyphReader::ReadHead(const std::string& line) {
             const size_t comma = word.find(',');
             if (comma == word.npos) throw std::runtime_error("hot=X,Y");
             glyph.HotX = std::stod(word.substr(4, comma - 4));
-            glyph.HotY = std::stod(word.substr(comma + 1));
+            glyph.HotY = std::stod(word.substr(comma + 1)) - 1;  // cursors click in the row below their origin
         } else if (word.size() == 1)
             glyph.Codes.push_back(word[0]);
         else

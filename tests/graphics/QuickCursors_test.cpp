@@ -23,9 +23,9 @@ TEST(QuickCursors, AreInstalledWithTheirHotSpotsAndNeverInvisible) {
     EXPECT_NE(Screen->Cursors(crArrow), standard);
     const ICONINFO arrow = InfoOf(Screen->Cursors(crArrow)), sizeAll = InfoOf(Screen->Cursors(crSizeAll));
     EXPECT_LE(arrow.xHotspot, 4u);
-    EXPECT_LE(arrow.yHotspot, 4u);
-    EXPECT_NEAR(sizeAll.xHotspot, 10, 2);
-    EXPECT_NEAR(sizeAll.yHotspot, 10, 2);
+    EXPECT_LE(arrow.yHotspot, 3u);
+    EXPECT_EQ(sizeAll.xHotspot, sizeAll.yHotspot) << "in the middle";
+    EXPECT_NEAR(sizeAll.xHotspot, 12, 2);
 
     // A character without a picture leaves what was there.
     const HCURSOR before = Screen->Cursors(crCross);
