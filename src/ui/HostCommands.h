@@ -22,8 +22,8 @@ enum THostCommand : int32_t {
     hcAddLoop = 34,
     hcPlayFromRegion = 35,
     hcSelectRegion = 36,
-    hcZoomIn = 40,  // in a menu these four are the arrows
-    hcZoomOut = 41,
+    hcZoomOut = 40,  // in a menu these four are the arrows
+    hcZoomIn = 41,
     hcLeft = 42,
     hcRight = 43,
     hcZoomWheel = 44,

@@ -261,9 +261,9 @@ bool TSynthEditorForm::EditorCommand(int command, int value) {
         case hcSelectRegion:
             editor.SelectNextRegion(value);
             return true;
-        case hcZoomIn:
         case hcZoomOut:
-            if (isPressed) bar.ZoomAround(command == hcZoomIn ? 1.265625 : 1 / 1.265625, 0.5);
+        case hcZoomIn:
+            if (isPressed) bar.ZoomAround(command == hcZoomOut ? 1.265625 : 1 / 1.265625, 0.5);
             return true;
         case hcLeft:
         case hcRight:

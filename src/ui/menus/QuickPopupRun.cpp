@@ -66,7 +66,7 @@ int QuickPopupMenuKey(int code, int delta) {
         int Code, Key;
     };
     static constexpr TKey keys[] = {{hcPlay, VK_RETURN},      {hcStop, VK_ESCAPE}, {hcRewind, VK_UP},
-                                    {hcFastForward, VK_DOWN}, {hcZoomIn, VK_UP},   {hcZoomOut, VK_DOWN},
+                                    {hcFastForward, VK_DOWN}, {hcZoomOut, VK_UP},  {hcZoomIn, VK_DOWN},
                                     {hcLeft, VK_LEFT},        {hcRight, VK_RIGHT}};
     if (code == hcWheel || code == hcJog || code == hcMove || code == hcMoveToRegion) {
         if (delta) SendMenuKey(delta > 0 ? VK_DOWN : VK_UP);
