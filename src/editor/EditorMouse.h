@@ -38,7 +38,7 @@ public:
     int DraggedRegion() const;
 
     int HotPoint = -1;   // below the mouse, or held
-    void DeletePoint();  // that one, if there is one that can go
+    bool DeletePoint();  // below the mouse, if it can go. False: there is none
     int HotKind = HotIsPoint;
     bool PointDragging = false;
     int ActiveWheelTag = -1;  // the wheel of EnvPanel that is held

@@ -5,6 +5,7 @@
 
 #include "controls/scrolling/QuickScroller.h"
 #include "controls/text/QuickLabels.h"
+#include "core/Rects.h"
 #include "core/WinTools.h"
 #include "editor/EditorParts.h"
 #include "graphics/QuickCursors.h"
@@ -240,8 +241,14 @@ void TEditorMouse::AddPoint(TShiftState shift, int x, int y) {
     Editor.View->SetDraftSpectrum(true);
 }
 
-void TEditorMouse::DeletePoint() {
-    if (!PointDragging && HasHotPoint() && Editor.Envelope->CanDeletePoint(HotPoint)) DeleteHotPoint();
+bool TEditorMouse::DeletePoint() {
+    if (PointDragging) return true;
+    const TPoint mouse = Editor.EnvVisual->ScreenToClient(::Mouse->CursorPos());
+    if (!PtInRectEx(Editor.EnvVisual->GetClientRect(), mouse)) return false;
+    HitTestPoints(mouse.X, mouse.Y);
+    if (!HasHotPoint()) return false;
+    if (HotKind == HotIsPoint && Editor.Envelope->CanDeletePoint(HotPoint)) DeleteHotPoint();
+    return true;
 }
 
 void TEditorMouse::DeleteHotPoint() {

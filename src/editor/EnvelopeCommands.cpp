@@ -235,6 +235,8 @@ void TEnvelopeCommands::AddPointsAt(std::span<const std::pair<double, double>> r
         for (const double time : {start, (start + end) / 2, end})
             times.push_back(std::min(time, Editor.View->TotalTime));
     std::ranges::sort(times);
+    if (std::ranges::all_of(times, [&](double time) { return Editor.Envelope->FindPointAtTime(time) >= 0; })) return;
+    Editor.Undo->SaveEnvUndo(L"add points");
     const TEditorEdit edit(Editor, MEUpdate_Points);
     Editor.Envelope->SplitAtAll(times);
     Editor.Envelope->Prepare();

@@ -23,9 +23,16 @@
 class TSynthPanel : public TWPControlForm {
 public:
     TNotifyEvent OnLeave;        // the window is about to go: the host has destroyed its own
+    TKeyEvent OnKeyFirst;        // before the menus get it
     bool IsKeyRepeated = false;  // the key that comes was held down already
     void Dispatch(TMessage& message) override {
         if (message.Msg == CN_KEYDOWN || message.Msg == WM_KEYDOWN) IsKeyRepeated = message.LParam >> 30 & 1;
+        if (message.Msg == CN_KEYDOWN && OnKeyFirst) {
+            uint16_t key = LOWORD(message.WParam);
+            OnKeyFirst(this, key, KeyDataToShiftState(message.LParam));
+            message.Result = !key;
+            if (message.Result) return;
+        }
         if (message.Msg == WM_DESTROY && OnLeave && !IsDestroying()) OnLeave(this);
         TWPControlForm::Dispatch(message);
     }
@@ -167,6 +174,7 @@ private:
 
     // ---- Keys and scrubbing
     void SynthPanelKeyDown(TObject*, uint16_t& key, TShiftState shift);
+    void SynthPanelKeyFirst(TObject*, uint16_t& key, TShiftState shift);
     void SynthPanelKeyUp(TObject*, uint16_t& key, TShiftState);
     bool HandleKey(int key, TShiftState shift);
     bool IsEditKey(TShortCut key) const;

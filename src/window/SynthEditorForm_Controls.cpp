@@ -120,6 +120,7 @@ void TSynthEditorForm::Build() {
     SynthPanel->OnResize = Bind<&TSynthEditorForm::SynthPanelResize>(this);
     SynthPanel->OnKeyDown = Bind<&TSynthEditorForm::SynthPanelKeyDown>(this);
     SynthPanel->OnKeyUp = Bind<&TSynthEditorForm::SynthPanelKeyUp>(this);
+    SynthPanel->OnKeyFirst = Bind<&TSynthEditorForm::SynthPanelKeyFirst>(this);
     SynthPanel->OnMouseWheel = Bind<&TSynthEditorForm::SynthPanelMouseWheel>(this);
     SynthPanel->OnContextPopup = Bind<&TSynthEditorForm::SynthPanelContextPopup>(this);
     BuildEditors();

@@ -20,6 +20,13 @@ static void Toggle(TQuickBtn* button) {
     button->SetDownNotify(!button->Down(), true);
 }
 
+// Over a point of a curve, what would cut or delete a part of the sample takes that point.
+void TSynthEditorForm::SynthPanelKeyFirst(TObject*, uint16_t& key, TShiftState shift) {
+    const TShortCut pressed = ShortCut(key, shift);
+    if (!KbInputBtn->Down() || (pressed != VK_DELETE && pressed != ShortCut('X', {ssCtrl}))) return;
+    if (ActiveEditor->Mouse->DeletePoint() || ActiveEditor == EnvEditor) key = 0;
+}
+
 void TSynthEditorForm::SynthPanelKeyDown(TObject*, uint16_t& key, TShiftState shift) {
     if (!KbInputBtn->Down() || GetCaptureControl()) return;
     if (HandleKey(key, shift) || IsEditKey(ShortCut(key, shift))) key = 0;
@@ -47,10 +54,6 @@ static bool IsWithModifier(int key, TShiftState shift) {
 }
 
 bool TSynthEditorForm::HandleKey(int key, TShiftState shift) {
-    if (ActiveEditor == EnvEditor && (key == VK_DELETE || (key == 'X' && shift.Has(ssCtrl)))) {
-        EnvEditor->Mouse->DeletePoint();
-        return true;
-    }
     if (IsWithModifier(key, shift)) return false;
     switch (key) {
         case VK_BACK:
@@ -74,7 +77,7 @@ bool TSynthEditorForm::HandleKey(int key, TShiftState shift) {
             Toggle(NoAutoScrollBtn);
             return true;
         case 'E':
-            WAVEditor->EditVolSel->StepValue(1, true);
+            if (ActiveEditor == WAVEditor) WAVEditor->EditVolSel->StepValue(1, true);
             return true;
         case 'I':
             Toggle(TabSel);
