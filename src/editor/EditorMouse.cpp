@@ -65,6 +65,9 @@ void TEditorMouse::EnvVisualMouseUp(TObject*, TMouseButton, TShiftState shift, i
     if (DragState != NotDragging) {
         const int state = std::exchange(DragState, NotDragging);
         StopAutoScroll();
+        if (state == Selecting) {
+            const TEditorEdit edit(Editor, MEUpdate_Selection, false);  // what plays goes there now
+        }
         if (std::exchange(RegionsChanged, false)) Editor.NotifyHost(TMEHostEvent::Regions);
         if (state == DraggingRegionClosely) Editor.View->ZoomTo(SavedViewStart, SavedViewEnd);
         if (state != Selecting && state != Panning && state != MovingSelection) Editor.EnvVisual->Invalidate();

@@ -42,7 +42,7 @@ static bool HasRegions(const TMEnvEditor& editor) {
 // ---- Adding
 
 void TEditorRegions::AddRgnMenuClick(TObject* sender) {
-    const int pos = int(Editor.NotifyHost(TMEHostEvent::Other));
+    const int pos = int(Editor.NotifyHost(TMEHostEvent::PlayPosition));
     AddRegionPrompt(int(static_cast<TComponent*>(sender)->Tag), pos, true, false);
 }
 

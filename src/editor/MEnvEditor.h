@@ -84,8 +84,8 @@ enum class TMEHostEvent {
     RegionPreview = 8,
     PreviewSample = 9,  // value: the sample, which the owner takes by answering 1
     TimeBase = 10,
-    Other = 11,
-    EndWork = 12,  // the owner ends what it does with the sample or curve itself
+    PlayPosition = 11,  // asks for it, as a frame
+    EndWork = 12,       // the owner ends what it does with the sample or curve itself
 };
 
 // What the editor posts to itself, to be done once the present message is.

@@ -37,13 +37,15 @@ void TPlayMarkers::Clear() {
 }
 
 void TPlayMarkers::ShowCursor(double position, TColor colour) {
+    const TPlayMarker cursor = {position, position, TPlayMarker::Cursor, -1, -1, 0};
+    if (CursorTrail.back() != colour) Invalidate(cursor);  // it may stand still
     CursorTrail.back() = colour;
     float strength = 1;
     for (size_t i = CursorTrail.size() - 1; i-- > 0;) {
         strength *= TrailFactor;
         CursorTrail[i] = ScaleColor(colour, Round(128 * strength));
     }
-    Set({position, position, TPlayMarker::Cursor, -1, -1, 0});
+    Set(cursor);
 }
 
 // ---- Where they are

@@ -77,9 +77,10 @@ public:
 
     virtual TSavedView View() const = 0;
     virtual void SetView(const TSavedView& view) = 0;
-    virtual bool GetSelectionFrames(int& first, int& last) const = 0;  // False: nothing selected, the whole sample
-    virtual double PlayStart() const = 0;                              // -1: none
-    virtual void FollowPlayPosition(double time, bool follow) = 0;
+    virtual bool GetPlayRange(int& first,
+                              int& last) const = 0;  // the selection. False: there is none, the whole sample
+    virtual double PlayStart() const = 0;            // -1: none
+    virtual void PlayPositionMoved() = 0;            // by the user, not by playing
     virtual double StepLength() const = 0;
     virtual double SamplesToTime(double frames) const = 0;
     virtual double TimeToSamples(double time) const = 0;

@@ -4,11 +4,15 @@
 // What it plays is a copy that nobody changes, so the user edits on while the sound goes on; each edit ends with a new
 // copy. The user interface makes it first and then exchanges it, while the host's processing is locked for that moment.
 // Speed, envelopes and gains are taken anew every millisecond.
+//
+// The range that is played begins and ends as hard as it is cut, so that the user hears his selection. Everywhere else
+// the sound fades: when it halts, goes on, jumps or is edited.
 #include <atomic>
 #include <memory>
 
 #include "dsp/DSP_Mixing.h"
 #include "dsp/DSP_Smoothing.h"
+#include "plugin/CutOff.h"
 #include "sample/DSP_Resample.h"
 #include "sample/EditVol.h"
 
@@ -22,13 +26,16 @@ struct TPreviewSource {
 
 class TPreviewPlayer {
 public:
-    TPreviewPlayer();
+    explicit TPreviewPlayer(TCutOff& cutOff);  // whoever renders this adds that, too
 
     void SetRate(double rate);
-    void ExchangeSource(std::unique_ptr<TPreviewSource>& source);  // null: plays nothing
-    void SetPosition(double position);                             // clamped to the range
-    void SetTargetSpeed(double speed) { TargetSpeed = speed; }
-    void ResetSmoothing();  // the next block starts at the target speed and gains at once
+    // Null: plays nothing. The position stays where it is in the sample. It goes to the start of the new range from
+    // beyond its end, and when it rests at the start or end of the old one.
+    void ExchangeSource(std::unique_ptr<TPreviewSource>& source);
+    void SetPosition(double position);                          // clamped to the range
+    void SetTargetSpeed(double speed) { TargetSpeed = speed; }  // which it glides to
+    void Play();                                                // at normal speed at once, if it was still
+    void Stop();                                                // at the range's start
 
     double First() const { return Resampler.First(); }
     double Position() const;  // -1 without a sample
@@ -46,7 +53,10 @@ public:
 
 private:
     void StartSubBlock(const TAudioRenderer& renderer);
+    void FadeIn(float* frames, int length);
+    void Cut();
 
+    TCutOff& CutOff;
     TResampler Resampler;
     std::unique_ptr<TPreviewSource> Source;
     double TargetSpeed = 0;
@@ -56,6 +66,7 @@ private:
     int SubBlockFrames = 44, SubBlockPos = 0;
     TStereoRamp Gains;
     bool MatrixReset = false;
+    int FadedIn = 0;  // how many frames since the last jump; as many as there was left of the sound before
     std::atomic<bool> Stopped = true;
     std::atomic<float> Level = 0;
 };

@@ -143,7 +143,7 @@ void TTestPlug::ButtonClicked(TPlugButton button) {
     const bool down = Window->IsDown(button);
     switch (button) {
         case TPlugButton::Play:
-            return StartPreview(down, false, down);
+            return SetPlaying(down);
         case TPlugButton::Stop:
             return StopPreview();
         case TPlugButton::Record:
@@ -357,10 +357,8 @@ intptr_t TTestPlug::HandleCommand(int command, int value) {
         case hcJog:
         case hcMove:
         case hcMoveToRegion:
-            if (command == hcMoveToRegion && Preview.IsMoving())
-                Window->EditorCommand(hcSelectRegion, value);
-            else
-                MovePosition(Window->TimeToSamples(value * (ScrubMode == -2 ? 4 : 1) * Window->StepLength()), true);
+            if (command == hcMoveToRegion && Window->EditorCommand(command, value)) return 1;
+            MovePosition(Window->TimeToSamples(value * (ScrubMode == -2 ? 4 : 1) * Window->StepLength()), true);
             return 1;
         case hcSpeed:
             if (ScrubMode > 0) SetScrubSpeed(value * (3 * ScrubMode - 2) / 65536.0);
@@ -401,7 +399,7 @@ void TTestPlug::EndImpulseEdit(uint16_t flags) {
     if (--EditDepth > 0) return;
     flags = std::exchange(EditedParts, uint16_t(0));
     if (flags & (efWaveform | efFormat)) Snapshot.reset();  // the rate counts too
-    StartPreview(Playing, true, false);                     // follows the sample
+    UpdatePreview();
     if (flags & (efWaveform | efFormat | efView | efRegions)) Window->UpdateInfo();
     if (flags & (efCurves | efWaveform | efFormat | efRegions)) ImpulseWanted = true;
     if (std::exchange(ImpulseWanted, false)) RequestImpulseUpdate();

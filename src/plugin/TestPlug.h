@@ -112,7 +112,8 @@ private:
     void ProcessRecordedImpulse();
     void ShowRecorded();
     std::unique_ptr<TPreviewSource> MakePreviewSource();
-    void StartPreview(bool play, bool fromEditor, bool resetSmoothing);
+    void SetPlaying(bool on);  // off: pauses
+    void UpdatePreview();
     void StopPreview();
     void DeliverRecording(const TInputRecorder::TBuffer& recorded);
 
@@ -173,7 +174,8 @@ private:
     bool RecordingFlushed = false;
 
     // ---- Preview
-    TPreviewPlayer Preview;
+    TCutOff CutOff;  // of both kinds of preview
+    TPreviewPlayer Preview{CutOff};
     bool Playing = false, Looping = false, Scrubbing = false;
     int ScrubMode = 0, ScrubRequests = 0;
     TResampler OneShotResampler;

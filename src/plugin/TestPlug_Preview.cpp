@@ -13,7 +13,7 @@ std::unique_ptr<TPreviewSource> TTestPlug::MakePreviewSource() {
         source->Sample = TakeSnapshot();
         source->Envelopes.Assign(Window->AmpEnvelopes());
         source->FrameTime = Window->SamplesToTime(1);
-        Window->GetSelectionFrames(source->First, source->Last);
+        Window->GetPlayRange(source->First, source->Last);
         source->Loops = Looping;
         return source;
     } catch (const std::exception&) {
@@ -21,33 +21,41 @@ std::unique_ptr<TPreviewSource> TTestPlug::MakePreviewSource() {
     }
 }
 
-void TTestPlug::StartPreview(bool play, bool fromEditor, bool resetSmoothing) {
-    if (play && Recording) SetRecording(false);
+void TTestPlug::SetPlaying(bool on) {
+    if (on && Recording) SetRecording(false);
     std::unique_ptr<TPreviewSource> source = MakePreviewSource();  // the old one goes after the lock
-    const double start = fromEditor ? Window->PlayStart() : -1;
-    int first, last;
-    const bool hasSelection = Window->GetSelectionFrames(first, last);
     {
         const THostLock lock(*PlugHost);
         Preview.ExchangeSource(source);
-        if (start != -1)
-            Preview.SetPosition(Window->TimeToSamples(start));
-        else if (fromEditor && !Preview.IsMoving() && hasSelection)
-            Preview.SetPosition(Preview.First());
-        if (!Scrubbing) Preview.SetTargetSpeed(play ? 1 : 0);
-        if (resetSmoothing && play != Playing) Preview.ResetSmoothing();
-        Playing = play;
+        if (!Scrubbing) on ? Preview.Play() : Preview.SetTargetSpeed(0);
+        Playing = on;
     }
     Window->SetDown(TPlugButton::Play, Playing, false);
+}
+
+// It goes on with the sample and the selection as they are now.
+void TTestPlug::UpdatePreview() {
+    std::unique_ptr<TPreviewSource> source = MakePreviewSource();  // the old one goes after the lock
+    const double start = Window->PlayStart();
+    int first, last;
+    const bool hasSelection = Window->GetPlayRange(first, last);
+    const THostLock lock(*PlugHost);
+    Preview.ExchangeSource(source);
+    if (start != -1)
+        Preview.SetPosition(Window->TimeToSamples(start));
+    else if (!Preview.IsMoving() && hasSelection)
+        Preview.SetPosition(Preview.First());
 }
 
 void TTestPlug::StopPreview() {
     SetRecording(false);
     if (Scrubbing) ResumeSpeed();  // also when the release of its key went elsewhere
-    StartPreview(false, false, true);
-    const THostLock lock(*PlugHost);
-    Preview.ResetSmoothing();
-    Preview.SetPosition(Preview.First());
+    {
+        const THostLock lock(*PlugHost);
+        Preview.Stop();
+        Playing = false;
+    }
+    Window->SetDown(TPlugButton::Play, false, false);
 }
 
 void TTestPlug::MovePosition(double frames, bool relative) {
@@ -55,7 +63,7 @@ void TTestPlug::MovePosition(double frames, bool relative) {
         const THostLock lock(*PlugHost);
         Preview.SetPosition(relative ? Preview.Position() + frames : frames);
     }
-    Window->FollowPlayPosition(Window->SamplesToTime(Preview.Position()), false);
+    Window->PlayPositionMoved();
 }
 
 void TTestPlug::SetScrubSpeed(double speed) {
@@ -94,6 +102,7 @@ void TTestPlug::EndScrub() {
 void TTestPlug::PlayOnce(std::unique_ptr<TWAVSample> sample) {
     if (sample) StopPreview();
     const THostLock lock(*PlugHost);
+    if (OneShotSample && !OneShotEnded) CutOff.Cut(OneShotResampler, {}, 1);
     std::swap(OneShotSample, sample);  // the old one goes after the lock
     OneShotEnded = false;
     if (!OneShotSample) return;

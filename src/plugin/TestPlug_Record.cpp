@@ -24,7 +24,7 @@ void TTestPlug::SetRecording(bool on) {
     }
     if (on) {
         Window->EndWork();
-        StartPreview(false, false, true);
+        StopPreview();
         SendHint(L"^hWaiting for impulse...");
         InsertPos = -1;
     }

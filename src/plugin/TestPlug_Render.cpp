@@ -104,6 +104,7 @@ void TTestPlug::RenderEffect(const float* source, float* dest, int32_t length) {
         if (OneShotResampler.Position >= OneShotResampler.End()) OneShotEnded = true;  // the user interface frees it
     }
 
+    CutOff.Add(dest, length);
     if (!Preview.IsStopped() && !Recording) {
         Preview.Render(dest, Work.data(), length, AudioRenderer);
         if (Preview.HasEnded() && !Scrubbing) Window->Post(TPlugNews::PreviewEnded);

@@ -89,7 +89,7 @@ void TTestPlug::ApplyState(TPlugState& state) {
     // From here on nothing but the lack of a few bytes of memory can fail.
     Window->EndWork();
     FinishImpulse();
-    StartPreview(false, false, true);
+    StopPreview();
     try {
         Window->SaveReplaced(L"set state");
     } catch (const Exception&) {  // there is no room for it

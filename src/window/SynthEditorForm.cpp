@@ -224,6 +224,8 @@ intptr_t TSynthEditorForm::EditorEvent(TObject* sender, TMEHostEvent event, int 
         case TMEHostEvent::PreviewSample:
             Reverb.GetPreview().PlayOnce(std::unique_ptr<TWAVSample>(reinterpret_cast<TWAVSample*>(value)));
             return 1;
+        case TMEHostEvent::PlayPosition:
+            return Round(Reverb.GetStatus().PreviewPosition);
         default:
             return 0;
     }

@@ -49,6 +49,7 @@ public:
     void UpdateInfoText();
     void UpdateLatencyText();
     void UpdateUndoHint();
+    void PlayPositionMoved();
     void SyncKbInput(bool on);
     void TabSelChange(TObject*);
     bool EditorCommand(int command, int value);  // False: it isn't one for the editor
@@ -173,8 +174,8 @@ private:
     void DrawEqualizerView();
 
     // ---- Keys and scrubbing
-    void SynthPanelKeyDown(TObject*, uint16_t& key, TShiftState shift);
     void SynthPanelKeyFirst(TObject*, uint16_t& key, TShiftState shift);
+    void SynthPanelKeyDown(TObject*, uint16_t& key, TShiftState shift);
     void SynthPanelKeyUp(TObject*, uint16_t& key, TShiftState);
     bool HandleKey(int key, TShiftState shift);
     bool IsEditKey(TShortCut key) const;

@@ -69,7 +69,7 @@ bool TSynthEditorForm::HandleKey(int key, TShiftState shift) {
                 Toggle(PlayBtn);
             return true;
         case VK_DOWN:
-            if (SynthPanel->IsKeyRepeated) return true;
+            if (SynthPanel->IsKeyRepeated || ActiveEditor != WAVEditor) return true;
             HeldKeys.push_back(key);
             SetScrubbing(true);
             return true;
@@ -141,8 +141,10 @@ void TSynthEditorForm::ToggleHeight() {
 void TSynthEditorForm::PressScrubKey(int key, TShiftState shift) {
     IPreview& preview = Reverb.GetPreview();
     const bool isStepping = ScrubStart != -1 || shift.Has(ssShift);
-    if (isStepping && !Reverb.GetStatus().PreviewMoving && (key == VK_MULTIPLY || key == VK_DIVIDE))
-        return preview.MovePosition(key == VK_MULTIPLY ? 1 : -1, true);
+    if (isStepping && !Reverb.GetStatus().PreviewMoving && (key == VK_MULTIPLY || key == VK_DIVIDE)) {
+        const double step = WAVEditor->View->TimeToSamples(WAVEditor->View->Axes[axTime].GridStep);
+        return preview.MovePosition(key == VK_MULTIPLY ? step : -step, true);
+    }
     if (SynthPanel->IsKeyRepeated) return;
     HeldKeys.push_back(key);
     preview.BeginScrub(key == VK_NUMPAD0    ? 2
@@ -186,10 +188,13 @@ void TSynthEditorForm::SetScrubbing(bool start) {
     if (status.Recording || !editor.Sample) return;
     if (start) {
         ScrubStart = PlayTime();
-        const TEditorEdit edit(editor, MEUpdate_Selection);
-        editor.SetSelection(-1, -1);
-        editor.SetStatusText(L"Start selection");
-        return;
+        {
+            const TEditorEdit edit(editor, MEUpdate_Selection);
+            editor.SetSelection(-1, -1);
+        }
+        // At the start of a selection it would rest at that of the sample now.
+        if (!status.PreviewMoving) Reverb.GetPreview().MovePosition(status.PreviewPosition, false);
+        return editor.SetStatusText(L"Start selection");
     }
     if (ScrubStart == -1 && editor.HasSelection()) ScrubStart = editor.SelStart;
     if (ScrubStart != -1) {
@@ -201,6 +206,17 @@ void TSynthEditorForm::SetScrubbing(bool start) {
         ScrubStart = -1;
     }
     editor.SetStatusText({});
+}
+
+// A selection that is being made with keys grows with it. An edit would take the preview to the selection's start.
+void TSynthEditorForm::PlayPositionMoved() {
+    const TReverbStatus status = Reverb.GetStatus();
+    if (ScrubStart != -1 && !status.PreviewMoving) {
+        WAVEditor->SetSelection(ScrubStart, PlayTime());
+        WAVEditor->ShowSelectionStatus();
+        UpdateInfoText();
+    }
+    WAVEditor->Markers->Follow(WAVEditor->View->SamplesToTime(status.PreviewPosition), false);
 }
 
 // ---- The host's commands
@@ -256,6 +272,10 @@ bool TSynthEditorForm::EditorCommand(int command, int value) {
             if (isPressed) editor.Regions->AddRegionPrompt(kind, Round(position()), false, true);
             return true;
         }
+        case hcMoveToRegion:
+            if (Reverb.GetStatus().PreviewMoving) return EditorCommand(hcSelectRegion, value);
+            if (ScrubStart == -1) return false;
+            [[fallthrough]];  // the selection that is being made grows up to it
         case hcPlayFromRegion: {
             const double time = editor.RegionPosFrom(editor.View->SamplesToTime(position()), value);
             if (time >= 0) Reverb.GetPreview().MovePosition(editor.View->TimeToSamples(time), false);

@@ -261,14 +261,14 @@ void TSynthEditorForm::EditorTick() {
 
     const double time = editor.View->SamplesToTime(status.PreviewPosition);
     const int fast = std::clamp(Round((std::fabs(status.PreviewSpeed) - 1) * 64), 0, 256);
-    if (status.PreviewMoving) PreviewMeter = std::max(PreviewMeter, float(BrightnessOf(status.PreviewLevel)));
+    PreviewMeter = status.PreviewBegun ? std::max(PreviewMeter, float(BrightnessOf(status.PreviewLevel))) : -10;
     const TColor color =
         BrightenColor(BlendColor(0xA8A8A8, 0x1050D0, fast), std::max(Round((PreviewMeter - 0.9) * 128), -255));
     if (!(color & 0xFFFFFF) || time < 0)
         editor.Markers->Remove(-1);
     else
         editor.Markers->ShowCursor(time, color);
-    PreviewMeter = std::max(PreviewMeter - (status.PreviewMoving ? 0.045f : 0.0675f), -10.0f);
+    PreviewMeter -= 0.045f;
 
     if (!NoAutoScrollBtn->Down() && !status.PreviewStopped && !status.Recording) {
         const double stepsPerSecond =

@@ -67,9 +67,9 @@ public:
 
     TSavedView View() const override;
     void SetView(const TSavedView& view) override;
-    bool GetSelectionFrames(int& first, int& last) const override { return Editor.GetSelectionFrames(first, last); }
+    bool GetPlayRange(int& first, int& last) const override;
     double PlayStart() const override { return Editor.GetPlayStart(); }
-    void FollowPlayPosition(double time, bool follow) override { Editor.Markers->Follow(time, follow); }
+    void PlayPositionMoved() override { Form->PlayPositionMoved(); }
     double StepLength() const override { return Editor.View->Axes[axTime].GridStep; }
     double SamplesToTime(double frames) const override { return Editor.View->SamplesToTime(frames); }
     double TimeToSamples(double time) const override { return Editor.View->TimeToSamples(time); }
@@ -121,6 +121,15 @@ bool TSynthWindow::LoadFile(const String& fileName) {
     TLoadResult result;
     if (Editor.Files->LoadSample(fileName, result)) return true;
     Form->Reverb.GetHost().ShowWarning(L"Error", LoadFailure(result));
+    return false;
+}
+
+// What plays isn't cut off by a selection that the mouse is still making.
+bool TSynthWindow::GetPlayRange(int& first, int& last) const {
+    if (!Editor.GetSelectionFrames(first, last)) return false;
+    if (Editor.Mouse->DragState != Selecting) return true;
+    first = 0;
+    last = Editor.Sample->Length - 1;
     return false;
 }
 

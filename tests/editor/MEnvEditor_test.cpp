@@ -138,6 +138,9 @@ TEST_F(MEnvEditor, RegionsAreWalkedThroughRoundTheEnds) {
     EXPECT_EQ(Editor.CurrentRegion(), 1) << "selected by hand";
     EXPECT_EQ(Editor.RegionPosFrom(4.1, 1), 6);
     EXPECT_EQ(Editor.RegionPosFrom(20, 1), 2);
+    EXPECT_EQ(Editor.RegionPosFrom(0, 1), 2) << "from the start it finds the first one";
+    EXPECT_EQ(Editor.RegionPosFrom(20, -1), 8) << "and from the end the last one";
+    EXPECT_EQ(Editor.RegionPosFrom(4.1, -1), 2) << "one that has just begun is left";
 }
 
 TEST_F(MEnvEditor, TimesSnapToWhatTheUserChose) {
