@@ -118,9 +118,25 @@ float TPhaseVocoder::MakeUp(int first, int end, TBin turn) const {
     return 1 + 0.5f * strange * strange;
 }
 
+// A whistle has no formants: its envelope is the tone itself, which would be drawn in its breath where it was before.
+// From 0, for a spectrum that is one tone and little else, to 1. What lies beside the strongest harmonic of a voice is
+// 20 dB below it at most.
+float TPhaseVocoder::FormantShare() const {
+    constexpr float least = -26, enough = -21;  // dB of the whole
+    const int strongest = int(std::max_element(Power.begin(), Power.end()) - Power.begin());
+    const int reach = 4 + strongest / 20;  // also of a vibrato
+    float all = 0, others = 0;
+    for (int b = 0; b < FFT.Bins(); ++b) {
+        all += Power[b];
+        if (std::abs(b - strongest) > reach) others += Power[b];
+    }
+    return std::clamp((10 * std::log10(others / (all + 1e-20f) + 1e-9f) - least) / (enough - least), 0.0f, 1.0f);
+}
+
 // The envelope of the spectrum is its logarithm without the fast ripples that the harmonics make. Raising the valleys
 // to the envelope a few times over makes it run along the peaks.
 void TPhaseVocoder::MoveFormants() {
+    const float share = FormantShare();
     const int half = FFT.Size / 2, order = std::clamp(FormantOrder, 1, half);
     for (int b = 0; b <= half; ++b) LogPower[b] = std::log(Power[b] + 1e-12f);
     std::copy(LogPower.begin(), LogPower.end(), Envelope.begin());
@@ -137,7 +153,7 @@ void TPhaseVocoder::MoveFormants() {
         const float from = std::min(float(b) * FormantFactor, float(half - 1));
         const int low = int(from);
         const float level = Envelope[low] + (Envelope[low + 1] - Envelope[low]) * (from - float(low));
-        const float gain = std::exp(std::clamp(0.5f * (level - Envelope[b]), -7.0f, 7.0f));
+        const float gain = std::exp(share * std::clamp(0.5f * (level - Envelope[b]), -7.0f, 7.0f));
         for (int c = 0; c < Channels; ++c) {
             Current[c][b] = Last[c][b] * gain;
             power += std::norm(Last[c][b]);

@@ -47,6 +47,7 @@ private:
     void TurnTones(bool attack);
     void TurnBins(int first, int end, int peak, bool attack);
     float MakeUp(int first, int end, TBin turn) const;
+    float FormantShare() const;
     void MoveFormants();
 
     const int Channels;

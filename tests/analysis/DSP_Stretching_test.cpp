@@ -214,6 +214,19 @@ TEST(TimeStretcher, SimpleTonesKeepTheirLevelWhenFormantsStay) {
     }
 }
 
+TEST(TimeStretcher, AWhistleKeepsItsBreathWhenFormantsStay) {
+    std::mt19937 random(1);
+    std::vector<float> whistle(88200);
+    for (size_t i = 0; i < whistle.size(); ++i)
+        whistle[i] = float(0.5 * Sine(1200, double(i) / Rate)) + std::uniform_real_distribution(-0.01f, 0.01f)(random);
+    const double breath = LevelBesideTone(whistle, 1200);
+    for (const double semitones : {-12, -4, 4, 12}) {
+        const double pitch = std::exp2(semitones / 12);
+        const std::vector<float> output = Stretch(whistle, 1, pitch, smE3Generic, pitch);
+        EXPECT_LT(LevelBesideTone(output, 1200 * pitch), breath + 1) << semitones << " semitones";
+    }
+}
+
 TEST(TimeStretcher, NoPitchPutsBrokenValuesIntoAVoice) {
     std::vector<float> voice(44100);
     for (size_t i = 0; i < voice.size(); ++i)
