@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "analysis/AnalysisCopy.h"
+#include "analysis/DSP_TempoDetection2.h"
 #include "core/AllTools.h"
 #include "core/SysTools.h"
 #include "dsp/DSP_FFT.h"
@@ -17,10 +18,22 @@
 static constexpr int Hop = 10, OnsetRate = AnalysisRate / Hop, WindowSize = 128;
 static constexpr int Phases = 192;  // of a beat, for the coarse search
 
+// A short loop has to be repeated to be searched, and needn't be whole beats long: the search would find a tempo that
+// fits the joints. The beat tracker tells them from beats.
+static double TempoOfShortLoop(const TWAVSample& sample) {
+    TWAVSample copy(sample, true);
+    copy.Tempo = 0;
+    TTempoDetector(copy).Detect(TTempoMarkers::None);
+    return copy.Tempo;
+}
+
 void TTempoDetectorEx::Detect(TWAVSample& sample) {
+    constexpr double shortest = 1000, longestShortLoop = 6000;
     Sample = &sample;
     Tempo = BeatOffset = 0;
-    if (sample.FramesToMs(sample.Length) >= 1000) {
+    const double ms = sample.FramesToMs(sample.Length);
+    if (ms >= shortest && ms < longestShortLoop) Tempo = TempoOfShortLoop(sample);
+    if (ms >= shortest && Tempo == 0) {
         BuildSpectrum();
         ReportProgressText(nullptr, L"Adapting spectrum...", 0, 0);
         AdaptSpectrum();

@@ -22,6 +22,17 @@ TEST(TempoDetectorEx, TempoOfClicks) {
     }
 }
 
+TEST(TempoDetectorEx, AShortLoopNeedNotBeWholeBeatsLong) {
+    for (const double seconds : {1.5, 2.7, 4.3, 5.5}) {
+        TWAVSample loop(1, sfFloat32, int(seconds * 44100), true);
+        for (int hit = 0; hit / 1.5 < seconds; ++hit) (hit % 2 ? AddSnare : AddKick)(loop, hit / 1.5);
+        TTempoDetectorEx detector;
+        detector.Detect(loop);
+        EXPECT_NEAR(detector.Tempo, 90, 0.1) << seconds << " s";
+        EXPECT_EQ(loop.Tempo, 0);
+    }
+}
+
 TEST(TempoDetectorEx, NothingToFindLeavesTheSampleAlone) {
     for (const int length : {0, 1, 40000, 100000}) {
         TWAVSample sample(2, sfInt16, length, true);
