@@ -107,8 +107,6 @@ void TTempoDetector::Detect(TTempoMarkers markers) {
             if (markers == TTempoMarkers::Downbeat && i == firstBar) Sample.SetDownbeat(beat.Frame);
         }
         const double tempo = IsRepeated ? TempoOfLoop() : 0;
-        Sample.Tempo = tempo > 0 ? tempo : tempos / count;
-        Sample.IsLoop = true;
-        Sample.NoStoredTempo = false;
+        Sample.SetTempo(tempo > 0 ? tempo : tempos / count, true);
     }
 }

@@ -188,9 +188,7 @@ void TTempoDetectorEx::SearchTempo() {
 
 void TTempoDetectorEx::ApplyTempo(TApply mode) {
     if (!Sample || Tempo == 0) return;
-    Sample->Tempo = Tempo;
-    Sample->IsLoop = true;
-    Sample->NoStoredTempo = false;
+    Sample->SetTempo(Tempo, true);
     if (mode == TApply::PadToBar) {
         const double inBar = BeatOffset - 4 * std::trunc(BeatOffset / 4);
         const int pad = Round(Sample->BeatsToFrames(4 - inBar, 120));

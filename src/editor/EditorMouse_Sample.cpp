@@ -229,10 +229,7 @@ void TEditorMouse::SetSampleTempo(double tempo, int flags) {
     TWAVSample& sample = *Editor.Sample;
     if (!(flags & stAlways) && sample.IsLoop && sample.Tempo == tempo) return;
     const TEditorEdit edit(Editor, MEUpdate_Format | MEUpdate_Selection);
-    Editor.View->ChangeTimeBase([&] {
-        sample.Tempo = tempo;
-        sample.IsLoop = true;
-    });
+    Editor.View->ChangeTimeBase([&] { sample.SetTempo(tempo, true); });
     if (!(flags & stSelectBar)) return;
     constexpr double bar = 4;
     const double barStart = std::round(AnchorTime / bar - 0.5) * bar + Editor.View->Axes[axTime].GridOffset;

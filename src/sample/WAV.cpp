@@ -188,6 +188,12 @@ void TWAVSample::SolveBeatsTempo(double frames, double& beats, double& tempo) co
         tempo = frames > 0 ? SampleRate * beats * 60 / frames : 0;
 }
 
+void TWAVSample::SetTempo(double tempo, bool isLoop) {
+    Tempo = tempo;
+    IsLoop = isLoop && tempo > 0;
+    NoStoredTempo = !(tempo > 0);
+}
+
 void TWAVSample::SetNumBeats(double beats) {
     Tempo = 0;
     if (IsEmpty())

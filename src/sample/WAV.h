@@ -114,6 +114,7 @@ public:
     double BeatsToFrames(double beats, double defaultTempo) const;
     double FramesToBeats(double frames, double defaultTempo) const;
     void SolveBeatsTempo(double frames, double& beats, double& tempo) const;  // the one from the other
+    void SetTempo(double tempo, bool isLoop);  // to be stored with the sample; 0: it has none, and can't be a loop
     void SetNumBeats(double beats);
     void ResolveTempo();
     double GetRootPeriod() const;  // in frames

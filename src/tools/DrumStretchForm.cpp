@@ -133,6 +133,12 @@ double TMEDrumStretchToolForm::FittedTempo() const {
     return Clip && Clip->Tempo > 0 ? Clip->Tempo / FitFactor() : Editor->Sample->Tempo;
 }
 
+// A clip that doesn't tell its tempo has one when it is fitted into the bars of the sample, or when the user says so.
+bool TMEDrumStretchToolForm::KnowsTempo() const {
+    const bool fits = Editor->HasSelection() && SourceMs() <= SelectionMs();
+    return Clip->Tempo > 0 || fits || PositiveNumber(*TempoEdit) > 0;
+}
+
 double TMEDrumStretchToolForm::DrumTimeFactor() const {
     const bool fits = Clip && Editor->HasSelection();
     const double time = TimeFactor(fits ? SourceMs() * FitFactor() : 0);
@@ -155,7 +161,7 @@ int TMEDrumStretchToolForm::Change(TWAVSample& sample, int first, int last) {
     if (LoopBox->Down()) stretcher.LoopCrossfade = 0.5;
     stretcher.AdjustTempo = WholeSample;
     if (Clip) {
-        if (WholeSample) sample.Tempo = FittedTempo() * FitFactor();
+        if (WholeSample) sample.SetTempo(KnowsTempo() ? FittedTempo() * FitFactor() : 0, sample.IsLoop);
         ReplaceByLoop(sample, first, last, *Clip);
     }
     return StretchDrums(sample, first, last, stretcher, AutoSliceBox->Down());

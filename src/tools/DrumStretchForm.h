@@ -30,6 +30,7 @@ private:
     void EnvModeSelectChange(TObject*);
     double FitFactor() const;
     double FittedTempo() const;
+    bool KnowsTempo() const;
     double DrumTimeFactor() const;
     bool WholeSample = false;
 };

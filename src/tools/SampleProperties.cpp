@@ -12,11 +12,10 @@ void SetProperties(TWAVSample& sample, const TSampleProperties& properties) {
     if (properties.Rate >= MinSampleRate && properties.Rate <= MaxSampleRate)
         sample.SetSampleRate(properties.Rate, properties.Resample ? quality : 0);
     sample.ConvertFormat(properties.Channels, properties.Format, false, true);
-    sample.Tempo = std::clamp(properties.Tempo, 0.0, highestTempo);
-    sample.NoStoredTempo = sample.Tempo == 0;
-    sample.IsLoop = properties.IsLoop;
-    sample.FineTune = properties.FineTune;
-    sample.RootNote = properties.RootNote;
+    sample.SetTempo(std::clamp(properties.Tempo, 0.0, highestTempo), properties.IsLoop);
+    const TTuning tuning = CarryTuning({properties.RootNote, properties.FineTune});
+    sample.FineTune = tuning.Cents;
+    sample.RootNote = tuning.Note;
     sample.LowestKey = properties.LowestKey;
     sample.HighestKey = properties.HighestKey;
 }
@@ -54,9 +53,16 @@ double LimitTempo(double tempo, double lowest) {
 
 // ---- Tuning
 
+static int NoteAbove(int note, double semitones) {
+    return int(std::clamp(note + semitones, 0.0, 127.0));
+}
+
 TTuning RoundTuning(TTuning tuning) {
-    const double note = tuning.Note + std::nearbyint(tuning.Cents / 100);
-    return {int(std::clamp(note, 0.0, 127.0)), 0};
+    return {NoteAbove(tuning.Note, std::nearbyint(tuning.Cents / 100)), 0};
+}
+
+TTuning CarryTuning(TTuning tuning) {
+    return {NoteAbove(tuning.Note, std::trunc(tuning.Cents / 100)), std::fmod(tuning.Cents, 100)};
 }
 
 TTuning TuningOfPitch(double pitch) {

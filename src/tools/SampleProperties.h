@@ -27,4 +27,5 @@ struct TTuning {
     double Cents;
 };
 TTuning RoundTuning(TTuning tuning);  // to the nearest note
+TTuning CarryTuning(TTuning tuning);  // the same pitch with less than a semitone of cents, as files store it
 TTuning TuningOfPitch(double pitch);  // a fractional note, split

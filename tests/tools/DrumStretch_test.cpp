@@ -104,6 +104,23 @@ TEST_F(DrumForm, TheTempoIsThatOfTheLoopThatIsThere) {
         }
 }
 
+TEST_F(DrumForm, ALongerLoopDoesntTakeTheOldTempo) {
+    SaveWAVFile(*MakeLoop(3, 0.5f), File);
+    for (const double typed : {0.0, 100.0}) {
+        const auto old = MakeLoop(2, 0.5f);
+        old->SetTempo(120, true);
+        Editor.SetSample(old.get());
+        Editor.SelectFrames(0, old->Length - 1);
+        Steps steps = {[] { Click(L"ResetBtn"); }};
+        if (typed > 0) steps.insert(steps.end(), {[] { Click(L"TempoEdit"); }, [] { TypeText(L"100"); }});
+        steps.push_back([] { TypeKey(VK_RETURN); });
+        EXPECT_TRUE(UseTool(Drop.get(), steps));
+        EXPECT_NEAR(old->Tempo, typed, 0.01);
+        EXPECT_EQ(old->IsLoop, typed > 0);
+        Editor.SetSample(nullptr);
+    }
+}
+
 TEST_F(DrumForm, ADroppedLoopFitsTheSelection) {
     SaveWAVFile(*MakeLoop(1, 0.1f), File);
     Select(2, 4);

@@ -7,6 +7,7 @@
 #include "controls/scrolling/QuickScroller.h"
 #include "controls/text/QuickMemo.h"
 #include "controls/VectorPanel.h"
+#include "formats/WAVFiles.h"
 #include "tools/ToolWindow.h"
 
 namespace {
@@ -47,6 +48,33 @@ TEST(SampleProperties, ARateThatNoFileCanHaveIsNotTaken) {
         SetProperties(sample, properties);
         EXPECT_EQ(sample.SampleRate, 44100);
     }
+}
+
+TEST(SampleProperties, WhatIsSetComesBackFromAFile) {
+    const struct {
+        double Cents;
+        int Note;
+        double Stored;
+    } tunings[] = {{12.5, 60, 12.5}, {250, 62, 50}, {-250, 58, -50}, {1e300, 127, std::fmod(1e300, 100)}};
+    for (const auto& tuning : tunings)
+        for (const double tempo : {0.0, 133.7}) {
+            TWAVSample sample(1, sfFloat32, 50000, true), loaded;
+            TSampleProperties properties;
+            properties.Channels = 1;
+            properties.IsLoop = true;
+            SetProperties(sample, properties);  // no tempo, and then one
+            properties.FineTune = tuning.Cents;
+            properties.Tempo = tempo;
+            SetProperties(sample, properties);
+            EXPECT_EQ(sample.RootNote, tuning.Note);
+            EXPECT_EQ(sample.FineTune, tuning.Stored);
+            TMemoryStream file;
+            SaveWAVToStream(sample, file, 0, sample.Length - 1, 0, wmStored);
+            ASSERT_EQ(LoadWAVFromMemory(loaded, file.Contents()), lrOk);
+            EXPECT_NEAR(loaded.Tempo, tempo, 1e-4);
+            EXPECT_EQ(loaded.IsLoop, tempo > 0);
+            EXPECT_NEAR(loaded.RootNote * 100 + loaded.FineTune, sample.RootNote * 100 + sample.FineTune, 1e-3);
+        }
 }
 
 struct PropertiesForm : TToolTest {
