@@ -40,8 +40,12 @@ void ConvertMonoContent(TRange& r) {
 // Looks for phases that add up to lower peaks, which takes too long for long ranges.
 void NormalizeByPhase(TRange& r) {
     constexpr double longest = 30000;
-    if (r.Sample.FramesToMs(double(r.Last) - r.First + 1) > longest) return Normalize(r);
-    r.Gain = r.Sample.PhaseRotateForPeak(r.First, r.Last, true);
+    if (r.Sample.FramesToMs(double(r.Last) - r.First + 1) > longest) {
+        Normalize(r);
+        r.Gain = 0;  // that of the phases: they haven't been turned
+    } else {
+        r.Gain = r.Sample.PhaseRotateForPeak(r.First, r.Last, true);
+    }
 }
 
 constexpr int LossyNormalize = 15;

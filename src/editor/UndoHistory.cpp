@@ -115,6 +115,7 @@ void TUndoHistory::Edit(const String& name, int undoFlags, TMEUpdate editFlags, 
     const TEditorEdit edit(Editor, editFlags);
     try {
         change();
+        if (undoFlags & ufAudio && Editor.Sample) Editor.Sample->LimitToNumbers();  // no host could play others
     } catch (...) {
         TakeBack(step);
         throw;

@@ -223,6 +223,8 @@ public:
     void TrimSilence(int& first, int& last, float threshold);
     float PhaseRotateForPeak(int first, int last, bool normalize);
 
+    void LimitToNumbers();  // what processing made infinite becomes the largest value, and what is no number silence
+
     // -- Measuring
     float GetPeak(int first, int last) const;
     float GetRMS(int first, int last) const;

@@ -1,5 +1,6 @@
 // Operations that change values in place, and measuring.
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 #include <numbers>
 #include <random>
@@ -273,8 +274,10 @@ float TWAVSample::Normalize(int first, int last, float target, bool onlyReduce, 
     if (!BeginEdit(first, last, toFloat)) return 0;
     const float level = byRMS ? GetRMS(first, last) : GetPeak(first, last);
     if (!(level > 0) || (onlyReduce && target >= level)) return level;
-    const float gain = target / level;
     const int64_t values = int64_t(last - first + 1) * Channels;
+    // The gain for the very loudest would be so small that the processor takes it for 0: they need two.
+    const float firstGain = level > 1 / FLT_MIN ? 0x1p-64f : 1, gain = target / (level * firstGain);
+    if (firstGain != 1) CopyScaled(FloatPtr(first), FloatPtr(first), int(values), firstGain);
     if (Format == sfInt16)
         for (int16_t *x = Int16Ptr(first), *end = x + values; x < end; ++x)
             *x = int16_t(Round(std::clamp(float(*x) * gain, -32768.0f, 32767.0f)));
@@ -282,6 +285,14 @@ float TWAVSample::Normalize(int first, int last, float target, bool onlyReduce, 
         CopyScaled(FloatPtr(first), FloatPtr(first), int(values), gain);
     Changed(false);
     return level;
+}
+
+void TWAVSample::LimitToNumbers() {
+    const int64_t values = int64_t(Length) * Channels;
+    if (Format == sfInt16 || !IsInMemory() || IsAllNumbers(FloatPtr(), values)) return;
+    for (float *x = FloatPtr(), *end = x + values; x < end; ++x)
+        *x = std::isnan(*x) ? 0 : std::clamp(*x, -FLT_MAX, FLT_MAX);
+    Changed(false);
 }
 
 void TWAVSample::TrimSilence(int& first, int& last, float threshold) {

@@ -1,6 +1,7 @@
 // Commands on audio, and the history that takes them back.
 #include <windows.h>
 
+#include <cfloat>
 #include <filesystem>
 #include <fstream>
 #include <random>
@@ -533,11 +534,25 @@ TEST_F(EditorCommands, AnUndoMixBringsBackTheSelectedAudioAtAnyRate) {
     EXPECT_EQ(Sample->GetSample(60000, 0), 0);
 }
 
+TEST_F(EditorCommands, AnEditOfTheLoudestFramesLeavesNumbers) {
+    Sample->SetSample(5, 0, 3e38f);
+    Sample->SetSample(6, 0, -3e38f);
+    Editor.Undo->EditAudio(L"amp", 0, MEUpdate_All, [&] {
+        Sample->Amplify(0, 6, 2);
+        Sample->SetSample(7, 0, NAN);
+    });
+    EXPECT_EQ(Sample->GetSample(5, 0), FLT_MAX);
+    EXPECT_EQ(Sample->GetSample(6, 0), -FLT_MAX);
+    EXPECT_EQ(Sample->GetSample(7, 0), 0);
+    Editor.Undo->Undo();
+    EXPECT_EQ(Sample->GetSample(5, 0), 3e38f);
+}
+
 TEST_F(EditorCommands, ToolsTellWhatTheyDid) {
     Show(std::make_unique<TWAVSample>(1, sfFloat32, 31 * 44100, true));
     Sample->SetSample(5, 0, 0.25f);
     Tool(15);
-    EXPECT_EQ(Status, L"Gain: 0.0dB  1.00") << "long samples are only normalised";
+    EXPECT_EQ(Status, L"Gain: -INFdB  0.00") << "long samples are only normalised";
     EXPECT_EQ(Sample->GetSample(5, 0), 1);
 
     Editor.Commands->GetNoiseThresMenuClick(nullptr);

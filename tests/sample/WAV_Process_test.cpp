@@ -1,6 +1,7 @@
 // Changing values, measuring, sample rates and the filter that works on whole samples.
 #include <gtest/gtest.h>
 
+#include <cfloat>
 #include <cmath>
 #include <functional>
 #include <numbers>
@@ -45,6 +46,11 @@ TEST(Process, NormalizingSetsAndReportsTheLevel) {
     EXPECT_EQ(*sample.Int16Ptr(3), 32767);
     sample.Normalize(0, 9, 0.5f, false, true, true);
     EXPECT_NEAR(sample.GetRMS(0, 9), 0.5, 1e-6);
+    sample.SetSample(3, 0, FLT_MAX);
+    sample.SetSample(4, 0, -FLT_MAX / 2);
+    sample.Normalize(0, 9, 1, false, false, true);
+    EXPECT_NEAR(sample.GetSample(3, 0), 1, 1e-6);
+    EXPECT_NEAR(sample.GetSample(4, 0), -0.5, 1e-6);
 }
 
 TEST(Process, EmptySamplesStayEmpty) {

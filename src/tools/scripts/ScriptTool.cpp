@@ -2,9 +2,7 @@
 
 #include <mmsystem.h>
 
-#include <cmath>
 #include <cstring>
-#include <span>
 #include <tuple>
 
 #include "core/AllTools.h"
@@ -183,9 +181,7 @@ void RunEditorScript(TMEnvEditor& frame, const String& fileName) {
         if (!run.HasEditor()) return;
         frame.SetStatusText({});
         if (IsSame(work, *CopyForScript(frame))) return;  // the user has cancelled it
-        if (work.Format == sfFloat32)                     // a strange gain can do that, and no host could play it
-            for (float& value : std::span(work.FloatPtr(), size_t(work.Length) * work.Channels))
-                if (!std::isfinite(value)) value = 0;
+        work.LimitToNumbers();
         work.UpdateRegions();
         work.Changed(false);
         frame.Undo->EditAudio(L"script: " + LowerFirstLetter(ExtractFileNameNoExt(fileName)), 0, MEUpdate_All, [&] {
