@@ -181,7 +181,6 @@ void RunEditorScript(TMEnvEditor& frame, const String& fileName) {
         if (!run.HasEditor()) return;
         frame.SetStatusText({});
         if (IsSame(work, *CopyForScript(frame))) return;  // the user has cancelled it
-        work.LimitToNumbers();
         work.UpdateRegions();
         work.Changed(false);
         frame.Undo->EditAudio(L"script: " + LowerFirstLetter(ExtractFileNameNoExt(fileName)), 0, MEUpdate_All, [&] {
