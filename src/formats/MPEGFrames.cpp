@@ -19,9 +19,17 @@ static int SampleRate(int version, int index) {
     return rates[version - 1][index];
 }
 
+// Times kbit/s and seconds per sample: the bytes of a frame.
+static int BytesFactor(int version, int layer) {
+    return layer == 1 ? 12000 : version == 1 ? 144000 : 72000;
+}
+
+static int PaddingLength(int layer, bool padding) {
+    return !padding ? 0 : layer == 1 ? 4 : 1;
+}
+
 int MPEGFrameLength(int version, int layer, int bitrate, int sampleRate, bool padding) {
-    if (layer == 1) return int(bitrate * 12000.0 / sampleRate + (padding ? 4 : 0));
-    return bitrate * (version == 1 ? 144000 : 72000) / sampleRate + padding;
+    return bitrate * BytesFactor(version, layer) / sampleRate + PaddingLength(layer, padding);
 }
 
 TMPEGFrameHeader DecodeMPEGFrameHeader(std::span<const uint8_t> data, size_t position) {
@@ -52,11 +60,18 @@ TMPEGFrameHeader DecodeMPEGFrameHeader(std::span<const uint8_t> data, size_t pos
         if (mono ? high : low) return h;
     }
     h.FrameLength = uint16_t(MPEGFrameLength(h.Version, h.Layer, h.Bitrate, h.SampleRate, h.Padding));
-    h.Valid = h.FrameLength != 0;
+    h.Valid = h.Bitrate != 0 && h.FrameLength != 0;
     return h;
 }
 
-static TWaveFormat MakeFormat(const TMPEGFrameHeader& header, int bitrate, int blockSize) {
+// In frames of one stream these can't differ.
+static bool Agree(const TMPEGFrameHeader& a, const TMPEGFrameHeader& b) {
+    return a.Version == b.Version && a.Layer == b.Layer && a.SampleRate == b.SampleRate &&
+           (a.ChannelMode == 3) == (b.ChannelMode == 3);
+}
+
+template <class Header>
+static TWaveFormat MakeFormat(const Header& header) {
 #pragma pack(push, 1)
     struct {  // laid out as MPEGLAYER3WAVEFORMAT
         TWaveFormatRecord Wave = {};
@@ -70,11 +85,11 @@ static TWaveFormat MakeFormat(const TMPEGFrameHeader& header, int bitrate, int b
     record.Wave = {WaveTagMP3,
                    uint16_t(header.ChannelMode == 3 ? 1 : 2),
                    uint32_t(header.SampleRate),
-                   uint32_t(bitrate * 1000 / 8),
+                   uint32_t(header.Bitrate * 1000 / 8),
                    1,
                    0,
                    12};
-    record.BlockSize = uint16_t(blockSize);
+    record.BlockSize = header.FrameLength;
     return {&record, sizeof record};
 }
 
@@ -85,39 +100,112 @@ static size_t NextSync(std::span<const uint8_t> data, size_t position) {
     return found ? size_t(static_cast<const uint8_t*>(found) - data.data()) : data.size();
 }
 
+// Streams of a "free" bitrate don't tell it in their headers.
+static bool IsFree(const TMPEGFrameHeader& header) {
+    return header.SampleRate != 0 && header.Bitrate == 0;
+}
+
+// Completes the header of such a frame by the distance to the next one, if a third lies as far behind that.
+static bool MeasureFreeFrame(std::span<const uint8_t> data, size_t at, TMPEGFrameHeader& first) {
+    constexpr size_t Shortest = 24, Longest = 5760;  // 8 kbit/s at 24 kHz, 640 kbit/s at 8 kHz
+    const auto follows = [&](const TMPEGFrameHeader& next) { return IsFree(next) && Agree(first, next); };
+    const size_t end = std::min(data.size(), at + Longest + 1);
+    for (size_t next = NextSync(data, at + Shortest); next < end; next = NextSync(data, next + 1)) {
+        const TMPEGFrameHeader second = DecodeMPEGFrameHeader(data, next);
+        if (!follows(second)) continue;
+        const int length = int(next - at) - PaddingLength(first.Layer, first.Padding);
+        if (!follows(DecodeMPEGFrameHeader(data, next + length + PaddingLength(second.Layer, second.Padding))))
+            continue;
+        first.FrameLength = uint16_t(next - at);
+        first.Bitrate = Round(double(length) * first.SampleRate / BytesFactor(first.Version, first.Layer));
+        return first.Valid = true;
+    }
+    return false;
+}
+
 std::optional<TWaveFormat> FindFirstMPEGFrame(std::span<const uint8_t> data) {
     for (size_t at = NextSync(data, 0); at < data.size(); at = NextSync(data, at + 1)) {
-        const TMPEGFrameHeader first = DecodeMPEGFrameHeader(data, at);
+        TMPEGFrameHeader first = DecodeMPEGFrameHeader(data, at);
+        if (IsFree(first) && MeasureFreeFrame(data, at, first)) return MakeFormat(first);
         if (!first.Valid) continue;
         const size_t next = at + first.FrameLength;
         const TMPEGFrameHeader second = DecodeMPEGFrameHeader(data, next);
-        if (!second.Valid) continue;
+        if (!second.Valid || !Agree(first, second)) continue;
         const size_t third = next + second.FrameLength;
-        if (third + 1 < data.size() && data[third] == 0xFF && data[third + 1] >= 0xE0)
-            return MakeFormat(first, first.Bitrate, first.FrameLength);
+        if (third + 1 < data.size() && data[third] == 0xFF && data[third + 1] >= 0xE0) return MakeFormat(first);
     }
     return {};
 }
 
-// Files with a variable bitrate say in their first frame how many there are: gives the average length of a frame.
-static int AverageFrameLength(std::span<const uint8_t> data, size_t frame) {
-    TByteReader info(data);
-    info.Seek(frame + 36);
+// ---- The second way
+
+// Files with a variable bitrate say in their first frame how many there are: then its length and bitrate are averages.
+static void ReadFrameCount(std::span<const uint8_t> stream, size_t frame, TMPEGData& data) {
+    const bool mono = data.ChannelMode == 3;
+    TByteReader info(stream);
+    info.Seek(frame + (data.Version == 1 ? (mono ? 21 : 36) : (mono ? 13 : 21)));
     constexpr uint32_t AllFields = 15;
-    if (info.Text(4) != "Xing" || info.Big<uint32_t>() != AllFields) return 0;
+    if (info.Text(4) != "Xing" || info.Big<uint32_t>() != AllFields) return;
     const auto frames = info.Big<uint32_t>();
-    return frames ? int(std::min<size_t>(data.size() / frames, UINT16_MAX)) : 0;
+    const auto length = frames ? std::min<size_t>(stream.size() / frames, UINT16_MAX) : 0;
+    const int bitrate =
+        int(int64_t(length) * data.SampleRate / BytesFactor(data.Version, data.Layer)) - int(data.Padding);
+    if (bitrate <= 0) return;
+    data.Encoder = "Audio Catalyst VBR";
+    data.FrameLength = uint16_t(length);
+    data.Bitrate = bitrate;
 }
 
-std::optional<TWaveFormat> GetMPEGWaveFormat(std::span<const uint8_t> data) {
-    for (size_t at = NextSync(data, 0); at < data.size(); at = NextSync(data, at + 1)) {
-        const TMPEGFrameHeader header = DecodeMPEGFrameHeader(data, at);
-        if (!header.Valid || header.Bitrate == 0 || !DecodeMPEGFrameHeader(data, at + header.FrameLength).Valid)
-            continue;
-        const int average = AverageFrameLength(data, at);
-        const int bitrate = int(int64_t(average) * header.SampleRate / 144000) - header.Padding;
-        if (bitrate > 0) return MakeFormat(header, bitrate, average);
-        return MakeFormat(header, header.Bitrate, header.FrameLength);
+// Some encoders always write the same into the first bytes.
+static void GuessEncoder(std::span<const uint8_t> frame, TMPEGData& data) {
+    if (frame.size() < 8) return;
+    switch (frame[3]) {
+        case 0x04:
+            data.Encoder = frame[6] == 15 ? "Mp3 Compressor" : "Xing 2.20";
+            break;
+        case 0x44:
+            data.Encoder = frame[7] == 0 ? "l3Enc" : frame[6] == 1 ? "Audioactive P. Studio" : "mp3 Producer";
+            break;
+        case 0x6C:
+            data.Encoder = "Audio Catalyst";
+            break;
+        case 0x4C:
+            data.Encoder = "Audio Catalyst VBR";
+            break;
     }
-    return {};
+}
+
+int ReadMPEGData(TMPEGData& data, std::span<const uint8_t> stream) {
+    data = {};
+    if (stream.size() <= 5) return 0;
+    data.FileSize = int(std::min<size_t>(stream.size(), INT32_MAX));
+    for (size_t at = NextSync(stream, 0); at < stream.size(); at = NextSync(stream, at + 1)) {
+        TMPEGFrameHeader header = DecodeMPEGFrameHeader(stream, at);
+        if (!IsFree(header) || !MeasureFreeFrame(stream, at, header)) {
+            if (!header.Valid) continue;
+            const TMPEGFrameHeader next = DecodeMPEGFrameHeader(stream, at + header.FrameLength);
+            if (!next.Valid || !Agree(header, next)) continue;
+        }
+        data.Version = header.Version;
+        data.Layer = header.Layer;
+        data.SampleRate = header.SampleRate;
+        data.Bitrate = header.Bitrate;
+        data.ChannelMode = header.ChannelMode;
+        data.CopyProtected = header.CopyProtected;
+        data.Original = header.Original;
+        data.NoCRC = !header.Protected;
+        data.Padding = header.Padding;
+        data.FrameLength = header.FrameLength;
+        ReadFrameCount(stream, at, data);
+        GuessEncoder(stream.subspan(at), data);
+        data.Duration = uint16_t(std::min<int64_t>(int64_t(data.FileSize) * 8 / (data.Bitrate * 1000), UINT16_MAX));
+        return 0;
+    }
+    return -1;
+}
+
+std::optional<TWaveFormat> GetMPEGWaveFormat(std::span<const uint8_t> stream) {
+    TMPEGData data;
+    if (ReadMPEGData(data, stream) != 0 || data.Bitrate == 0) return {};
+    return MakeFormat(data);
 }

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <string>
 
 #include "sample/WaveFormat.h"
 
@@ -23,7 +24,24 @@ struct TMPEGFrameHeader {
 TMPEGFrameHeader DecodeMPEGFrameHeader(std::span<const uint8_t> data, size_t position);
 int MPEGFrameLength(int version, int layer, int bitrate, int sampleRate, bool padding);
 
+// What is known of a whole stream.
+struct TMPEGData {
+    uint16_t Duration = 0;  // seconds
+    int FileSize = 0;
+    uint8_t Version = 0, Layer = 0;  // as in the header
+    int SampleRate = 0;
+    int Bitrate = 0;  // kbit/s; the average where it varies, and so is the length of a frame
+    uint8_t ChannelMode = 0;
+    bool CopyProtected = false, Original = false, NoCRC = false, Padding = false;
+    uint16_t FrameLength = 0;
+    std::string Encoder = "Encoder nicht erkannt";  // a guess
+};
+
+// Believes a frame that is followed by another. 0 when there is one, or when the stream is too short for any; otherwise
+// -1.
+int ReadMPEGData(TMPEGData& data, std::span<const uint8_t> stream);
+
 // The format record under which the platform's codecs know the stream. The first way believes a frame that is followed
 // by two more; where there is none, the second also takes a stream of two frames.
 std::optional<TWaveFormat> FindFirstMPEGFrame(std::span<const uint8_t> data);
-std::optional<TWaveFormat> GetMPEGWaveFormat(std::span<const uint8_t> data);
+std::optional<TWaveFormat> GetMPEGWaveFormat(std::span<const uint8_t> stream);

@@ -126,3 +126,56 @@ TEST(MPEGFrames, AreFoundBehindStraySyncBytes) {
     EXPECT_FALSE(FindFirstMPEGFrame(data.Bytes));
     EXPECT_TRUE(GetMPEGWaveFormat(data.Bytes));
 }
+
+TEST(MPEGFrames, OfOneStreamAgree) {
+    // Headers that lie right, but are of other rates
+    TFileBytes mixed;
+    for (const uint32_t header : {0xFFFB9064, 0xFFFB9464, 0xFFFB9864}) mixed.Big<4>(header).Zeros(413);
+    EXPECT_FALSE(FindFirstMPEGFrame(mixed.Bytes));
+    EXPECT_FALSE(GetMPEGWaveFormat(mixed.Bytes));
+
+    // A free bitrate: 200 kbit/s take 600 bytes at 48000 Hz. A frame holds what looks like one of 128 kbit/s.
+    TFileBytes free;
+    for (int i = 0; i < 4; ++i) free.Big<4>(0xFFFB0464).Zeros(96).Big<4>(0xFFFB9464).Zeros(496);
+    const auto format = FindFirstMPEGFrame(free.Bytes);
+    ASSERT_TRUE(format);
+    EXPECT_EQ((*format)->SamplesPerSec, 48000u);
+    EXPECT_EQ((*format)->AvgBytesPerSec, 25000u);
+}
+
+TEST(MPEGFrames, TellLengthAndEncoder) {
+    const auto frames = [](uint32_t header, int length, int count) {
+        TFileBytes data;
+        data.Zeros(7);
+        for (int i = 0; i < count; ++i) data.Big<4>(header).Zeros(size_t(length - 4));
+        return data.Bytes;
+    };
+    // Two frames of 417 bytes, but 1000 of 288 on average: 26 s at 88 kbit/s
+    const auto variable = [&](uint32_t header, int infoAt, int length) {
+        TFileBytes data;
+        data.Big<4>(header).Zeros(size_t(infoAt - 4)).Text("Xing").Big<4>(15, 1000).Zeros(size_t(length - infoAt - 12));
+        data.Big<4>(header).Zeros(288000 - data.Bytes.size());
+        return data.Bytes;
+    };
+    const struct {
+        std::vector<uint8_t> Stream;
+        int Result, Duration, Bitrate;
+        const char* Encoder;
+    } cases[] = {
+        {frames(0xFFFB9064, 417, 400), 0, 10, 128, "Encoder nicht erkannt"},
+        {frames(0xFFFB9044, 417, 400), 0, 10, 128, "l3Enc"},
+        {frames(0xFFFB906C, 417, 400), 0, 10, 128, "Audio Catalyst"},
+        {frames(0xFFF380C4, 208, 400), 0, 10, 64, "Encoder nicht erkannt"},  // 22050 Hz, mono
+        {variable(0xFFFB9064, 36, 417), 0, 26, 88, "Audio Catalyst VBR"},
+        {variable(0xFFFB90E4, 21, 417), 0, 26, 88, "Audio Catalyst VBR"},  // mono
+        {frames(0xFFFB9064, 417, 1), -1, 0, 0, "Encoder nicht erkannt"},
+        {{0xFF, 0xFB, 0x90, 0x64, 0}, 0, 0, 0, "Encoder nicht erkannt"},
+    };
+    for (const auto& c : cases) {
+        TMPEGData data;
+        EXPECT_EQ(ReadMPEGData(data, c.Stream), c.Result);
+        EXPECT_EQ(data.Duration, c.Duration);
+        EXPECT_EQ(data.Bitrate, c.Bitrate);
+        EXPECT_EQ(data.Encoder, c.Encoder);
+    }
+}
