@@ -93,6 +93,12 @@ IppStatus ippsDiv_32f_A24(const Ipp32f* a, const Ipp32f* b, Ipp32f* dst, int len
     return ForEach(
         len, [=](int i) { dst[i] = a[i] / b[i]; }, a, b, dst);
 }
+IppStatus ippsDiv_32f_A11(const Ipp32f* a, const Ipp32f* b, Ipp32f* dst, int len) {
+    return ippsDiv_32f_A24(a, b, dst, len);
+}
+IppStatus ippsDiv_32f_A21(const Ipp32f* a, const Ipp32f* b, Ipp32f* dst, int len) {
+    return ippsDiv_32f_A24(a, b, dst, len);
+}
 IppStatus ippsDiv_64f_A53(const Ipp64f* a, const Ipp64f* b, Ipp64f* dst, int len) {
     return ForEach(
         len, [=](int i) { dst[i] = a[i] / b[i]; }, a, b, dst);
@@ -105,6 +111,15 @@ IppStatus ippsAddProductC_32f(const Ipp32f* src, Ipp32f value, Ipp32f* srcDst, i
     return ForEach(
         len, [=](int i) { srcDst[i] += src[i] * value; }, src, srcDst);
 }
+
+#define BITWISE(name, operation)                                           \
+    IppStatus ipps##name##C_32u_I(Ipp32u value, Ipp32u* srcDst, int len) { \
+        return ForEach(                                                    \
+            len, [=](int i) { srcDst[i] operation value; }, srcDst);       \
+    }
+BITWISE(And, &=)
+BITWISE(Or, |=)
+BITWISE(Xor, ^=)
 
 // ---- Thresholds with a source of their own or given values
 IppStatus ippsThreshold_LT_32f(const Ipp32f* src, Ipp32f* dst, int len, Ipp32f level) {
@@ -134,6 +149,67 @@ IppStatus ippsThreshold_LTValGTVal_32f_I(Ipp32f* srcDst, int len, Ipp32f levelLT
                                          Ipp32f valueGT) {
     return ippsThreshold_LTValGTVal_32f(srcDst, srcDst, len, levelLT, valueLT, levelGT, valueGT);
 }
+
+template <class T>
+static IppStatus Below(const T* src, T* dst, int len, T level, T value) {
+    return ForEach(
+        len, [=](int i) { dst[i] = src[i] < level ? value : src[i]; }, src, dst);
+}
+template <class T>
+static IppStatus Above(const T* src, T* dst, int len, T level, T value) {
+    return ForEach(
+        len, [=](int i) { dst[i] = src[i] > level ? value : src[i]; }, src, dst);
+}
+IppStatus ippsThreshold_LTVal_32f(const Ipp32f* src, Ipp32f* dst, int len, Ipp32f level, Ipp32f value) {
+    return Below(src, dst, len, level, value);
+}
+IppStatus ippsThreshold_LTVal_64f(const Ipp64f* src, Ipp64f* dst, int len, Ipp64f level, Ipp64f value) {
+    return Below(src, dst, len, level, value);
+}
+IppStatus ippsThreshold_LTVal_64f_I(Ipp64f* srcDst, int len, Ipp64f level, Ipp64f value) {
+    return Below(srcDst, srcDst, len, level, value);
+}
+IppStatus ippsThreshold_GTVal_32f(const Ipp32f* src, Ipp32f* dst, int len, Ipp32f level, Ipp32f value) {
+    return Above(src, dst, len, level, value);
+}
+IppStatus ippsThreshold_LT_32s(const Ipp32s* src, Ipp32s* dst, int len, Ipp32s level) {
+    return Below(src, dst, len, level, level);
+}
+IppStatus ippsThreshold_LT_32s_I(Ipp32s* srcDst, int len, Ipp32s level) {
+    return Below(srcDst, srcDst, len, level, level);
+}
+IppStatus ippsThreshold_GT_32s(const Ipp32s* src, Ipp32s* dst, int len, Ipp32s level) {
+    return Above(src, dst, len, level, level);
+}
+IppStatus ippsThreshold_GT_32s_I(Ipp32s* srcDst, int len, Ipp32s level) {
+    return Above(srcDst, srcDst, len, level, level);
+}
+IppStatus ippsThreshold_LTValGTVal_32s(const Ipp32s* src, Ipp32s* dst, int len, Ipp32s levelLT, Ipp32s valueLT,
+                                       Ipp32s levelGT, Ipp32s valueGT) {
+    return ForEach(
+        len, [=](int i) { dst[i] = src[i] < levelLT   ? valueLT
+                                   : src[i] > levelGT ? valueGT
+                                                      : src[i]; }, src, dst);
+}
+IppStatus ippsThreshold_LTValGTVal_32s_I(Ipp32s* srcDst, int len, Ipp32s levelLT, Ipp32s valueLT, Ipp32s levelGT,
+                                         Ipp32s valueGT) {
+    return ippsThreshold_LTValGTVal_32s(srcDst, srcDst, len, levelLT, valueLT, levelGT, valueGT);
+}
+
+#define THRESHOLD_OF_MAGNITUDES(name, comparison)                                                 \
+    IppStatus ippsThreshold_##name##_32f(const Ipp32f* src, Ipp32f* dst, int len, Ipp32f level) { \
+        if (const IppStatus status = Check(len, src, dst)) return status;                         \
+        if (level < 0) return ippStsBadArgErr;                                                    \
+        return ForEach(len, [=](int i) {                                                          \
+            const Ipp32f x = src[i];                                                              \
+            dst[i] = std::fabs(x) comparison level ? (x < 0 ? -level : level) : x;                \
+        });                                                                                       \
+    }                                                                                             \
+    IppStatus ippsThreshold_##name##_32f_I(Ipp32f* srcDst, int len, Ipp32f level) {               \
+        return ippsThreshold_##name##_32f(srcDst, srcDst, len, level);                            \
+    }
+THRESHOLD_OF_MAGNITUDES(LTAbs, <)
+THRESHOLD_OF_MAGNITUDES(GTAbs, >)
 
 // ---- Statistics
 // Several running results, so that the loop becomes vector code without reordering a single comparison chain.
@@ -216,6 +292,14 @@ static IppStatus MaxAbs(const T* src, int len, T* max) {
     *max = T(std::min<int64_t>(std::max(-int64_t(low), int64_t(high)), std::numeric_limits<T>::max()));
     return ippStsNoErr;
 }
+template <class T>
+static IppStatus MinAbs(const T* src, int len, T* min) {
+    if (const IppStatus status = Check(len, src, min)) return status;
+    int64_t least = std::numeric_limits<T>::max();
+    for (int i = 0; i < len; ++i) least = std::min(least, std::abs(int64_t(src[i])));
+    *min = T(least);
+    return ippStsNoErr;
+}
 
 #define EXTREMES(suffix, T)                                                \
     IppStatus ippsMax_##suffix(const T* src, int len, T* max) {            \
@@ -243,6 +327,18 @@ IppStatus ippsMax_32f(const Ipp32f* src, int len, Ipp32f* max) {
 }
 IppStatus ippsMinMax_8u(const Ipp8u* src, int len, Ipp8u* min, Ipp8u* max) {
     return MinMax(src, len, min, max);
+}
+IppStatus ippsMinMax_16u(const Ipp16u* src, int len, Ipp16u* min, Ipp16u* max) {
+    return MinMax(src, len, min, max);
+}
+IppStatus ippsMinMax_32u(const Ipp32u* src, int len, Ipp32u* min, Ipp32u* max) {
+    return MinMax(src, len, min, max);
+}
+IppStatus ippsMinAbs_16s(const Ipp16s* src, int len, Ipp16s* min) {
+    return MinAbs(src, len, min);
+}
+IppStatus ippsMinAbs_32s(const Ipp32s* src, int len, Ipp32s* min) {
+    return MinAbs(src, len, min);
 }
 IppStatus ippsMaxAbs_16s(const Ipp16s* src, int len, Ipp16s* max) {
     return MaxAbs(src, len, max);

@@ -144,3 +144,79 @@ IppStatus ippsMulPack_32f_I(const Ipp32f* src, Ipp32f* srcDst, int len) {
 IppStatus ippsMulPack_64f_I(const Ipp64f* src, Ipp64f* srcDst, int len) {
     return ippsMulPack_64f(src, srcDst, srcDst, len);
 }
+
+// ---- Sums, products with a constant, parts
+IppStatus ippsAdd_64fc(const Ipp64fc* a, const Ipp64fc* b, Ipp64fc* dst, int len) {
+    return ForEach(
+        len,
+        [=](int i) {
+            dst[i] = {a[i].re + b[i].re, a[i].im + b[i].im};
+        },
+        a, b, dst);
+}
+IppStatus ippsAdd_64fc_I(const Ipp64fc* src, Ipp64fc* srcDst, int len) {
+    return ippsAdd_64fc(src, srcDst, srcDst, len);
+}
+IppStatus ippsAddC_32fc(const Ipp32fc* src, Ipp32fc value, Ipp32fc* dst, int len) {
+    return ForEach(
+        len,
+        [=](int i) {
+            dst[i] = {src[i].re + value.re, src[i].im + value.im};
+        },
+        src, dst);
+}
+IppStatus ippsMulC_64fc(const Ipp64fc* src, Ipp64fc value, Ipp64fc* dst, int len) {
+    return ForEach(
+        len, [=](int i) { dst[i] = Product(src[i], value); }, src, dst);
+}
+IppStatus ippsMulC_64fc_I(Ipp64fc value, Ipp64fc* srcDst, int len) {
+    return ippsMulC_64fc(srcDst, value, srcDst, len);
+}
+
+// ---- Whole spectra of real signals
+// Bins: where in the half bin i would begin, less 2i. Last: where that of half the sampling rate is, if len is even.
+// From the middle outwards nothing is overwritten that is still to be read.
+template <class C, class T>
+static IppStatus Complete(const T* half, C* dst, int len, int bins, int last) {
+    if (const IppStatus status = Check(len, half, dst)) return status;
+    const T first = half[0], middle = len % 2 ? 0 : half[last];
+    for (int i = (len - 1) / 2; i > 0; --i) {
+        const C bin = {half[2 * i + bins], half[2 * i + bins + 1]};
+        dst[i] = bin;
+        dst[len - i] = {bin.re, -bin.im};
+    }
+    dst[0] = {first, 0};
+    if (len % 2 == 0) dst[len / 2] = {middle, 0};
+    return ippStsNoErr;
+}
+
+#define SPECTRUM(layout, suffix, T, bins, last)                                              \
+    IppStatus ippsConj##layout##_##suffix(const T* src, Ipp##suffix* dst, int len) {         \
+        return Complete(src, dst, len, bins, last);                                          \
+    }                                                                                        \
+    IppStatus ippsConj##layout##_##suffix##_I(Ipp##suffix* srcDst, int len) {                \
+        return ippsConj##layout##_##suffix(reinterpret_cast<const T*>(srcDst), srcDst, len); \
+    }
+#define PARTS_AND_SPECTRA(suffix, T)                                                        \
+    IppStatus ippsReal_##suffix(const Ipp##suffix* src, T* dst, int len) {                  \
+        return ForEach(                                                                     \
+            len, [=](int i) { dst[i] = src[i].re; }, src, dst);                             \
+    }                                                                                       \
+    IppStatus ippsImag_##suffix(const Ipp##suffix* src, T* dst, int len) {                  \
+        return ForEach(                                                                     \
+            len, [=](int i) { dst[i] = src[i].im; }, src, dst);                             \
+    }                                                                                       \
+    IppStatus ippsConjFlip_##suffix(const Ipp##suffix* src, Ipp##suffix* dst, int len) {    \
+        if (const IppStatus status = Check(len, src, dst)) return status;                   \
+        for (int i = 0, k = len - 1; i <= k; ++i, --k) { /* both at once, for src == dst */ \
+            const Ipp##suffix a = src[i], b = src[k];                                       \
+            dst[i] = {b.re, -b.im};                                                         \
+            dst[k] = {a.re, -a.im};                                                         \
+        }                                                                                   \
+        return ippStsNoErr;                                                                 \
+    }                                                                                       \
+    SPECTRUM(Ccs, suffix, T, 0, len)                                                        \
+    SPECTRUM(Pack, suffix, T, -1, len - 1)                                                  \
+    SPECTRUM(Perm, suffix, T, len % 2 ? -1 : 0, 1)
+PARTS_AND_SPECTRA(32fc, Ipp32f)
+PARTS_AND_SPECTRA(64fc, Ipp64f)

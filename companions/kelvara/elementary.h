@@ -45,6 +45,15 @@ inline double Exp(double x) {
     return x < -708.4 ? 0 : x > 709.79 ? infinity : x == x ? result : x;
 }
 
+// Exp(x) - 1, and the hyperbolic tangent by that. Near 0 they are good to 1e-10 of the result.
+inline double Expm1(double x) {
+    return std::fabs(x) < 1e-5 ? x + x * x / 2 : Exp(x) - 1;
+}
+inline double Tanh(double x) {
+    const double doubled = std::fabs(x) > 20 ? 40 : 2 * std::fabs(x), e = Expm1(doubled);
+    return std::copysign(e / (e + 2), x);
+}
+
 // The sine of x + quarters * pi / 2, for angles up to about a million.
 inline double SinOfSmall(double x, int quarters) {
     const double shifted = x * (2 / std::numbers::pi) + roundToInteger, n = shifted - roundToInteger;

@@ -5,6 +5,7 @@
 
 #include "elementary.h"
 #include "loops.h"
+#include "precise.h"
 
 // One function of one value, as an array function.
 #define UNARY(name, T, expression)                  \
@@ -17,11 +18,61 @@
             },                                      \
             src, dst);                              \
     }
-UNARY(ippsLn_32f_A21, Ipp32f, Ln(x))
+// Computed in double precision all are good to the last bit of a float: one serves for every number of correct bits.
+#define SAME(name, other, T)                        \
+    IppStatus name(const T* src, T* dst, int len) { \
+        return other(src, dst, len);                \
+    }
+#define SINGLE(function, expression)                     \
+    UNARY(function##_32f_A21, Ipp32f, expression)        \
+    SAME(function##_32f_A11, function##_32f_A21, Ipp32f) \
+    SAME(function##_32f_A24, function##_32f_A21, Ipp32f)
+SINGLE(ippsLn, Ln(x))
+SINGLE(ippsLog10, Ln(x) * std::numbers::log10e)
+SINGLE(ippsExp, Exp(x))
+SINGLE(ippsExpm1, Expm1(x))
+SINGLE(ippsTanh, Tanh(x))
+SINGLE(ippsCbrt, std::copysign(Exp(Ln(std::fabs(x)) / 3), double(x)))
+SINGLE(ippsAtan, Atan2(double(x), 1.0))
+SINGLE(ippsSqrt, std::sqrt(x))
+UNARY(ippsInv_32f_A24, Ipp32f, 1 / x)
+SAME(ippsInv_32f_A21, ippsInv_32f_A24, Ipp32f)
 UNARY(ippsLn_64f_A50, Ipp64f, Ln(x))
-UNARY(ippsLog10_32f_A21, Ipp32f, Ln(x) * std::numbers::log10e)
-UNARY(ippsExp_32f_A21, Ipp32f, Exp(x))
+UNARY(ippsLog10_64f_A50, Ipp64f, Ln(x) * std::numbers::log10e)
 UNARY(ippsExp_64f_A50, Ipp64f, Exp(x))
+SAME(ippsSqrt_64f_A50, ippsSqrt_64f, Ipp64f)
+SAME(ippsSqrt_64f_A53, ippsSqrt_64f, Ipp64f)
+
+#define PRECISE(name, expression)                             \
+    IppStatus name(const Ipp64f* src, Ipp64f* dst, int len) { \
+        const ExtendedPrecision precision;                    \
+        return ForEach(                                       \
+            len,                                              \
+            [=](int i) {                                      \
+                const long double x = src[i];                 \
+                dst[i] = double(expression);                  \
+            },                                                \
+            src, dst);                                        \
+    }
+PRECISE(ippsLn_64f_A53, std::log(x))
+PRECISE(ippsLog10_64f_A53, std::log10(x))
+PRECISE(ippsExp_64f_A53, std::exp(x))
+PRECISE(ippsAtan_64f_A53, std::atan(x))
+PRECISE(ippsSin_64f_A53, PreciseSine(double(x), 0))
+PRECISE(ippsCos_64f_A53, PreciseSine(double(x), 1))
+
+IppStatus ippsLn_64f32f(const Ipp64f* src, Ipp32f* dst, int len) {
+    return ForEach(
+        len, [=](int i) { dst[i] = Ipp32f(Ln(src[i])); }, src, dst);
+}
+IppStatus ippsExp_32f64f(const Ipp32f* src, Ipp64f* dst, int len) {
+    return ForEach(
+        len, [=](int i) { dst[i] = Exp(src[i]); }, src, dst);
+}
+IppStatus ippsArctan_32f_I(Ipp32f* srcDst, int len) {
+    return ippsAtan_32f_A21(srcDst, srcDst, len);
+}
+
 UNARY(ippsTrunc_32f, Ipp32f, std::trunc(x))
 UNARY(ippsTrunc_64f, Ipp64f, std::trunc(x))
 UNARY(ippsRound_32f, Ipp32f, std::round(x))
@@ -34,7 +85,9 @@ static IppStatus Sine(const T* src, T* dst, int len, int quarters) {
     bool small = true;
     for (int i = 0; i < len; ++i) small &= std::fabs(src[i]) < T(1e6);
     for (int i = 0; small && i < len; ++i) dst[i] = T(SinOfSmall(src[i], quarters));
-    for (int i = 0; !small && i < len; ++i) dst[i] = quarters ? std::cos(src[i]) : std::sin(src[i]);
+    if (small) return ippStsNoErr;
+    const ExtendedPrecision precision;
+    for (int i = 0; i < len; ++i) dst[i] = T(PreciseSine(src[i], quarters));
     return ippStsNoErr;
 }
 IppStatus ippsSin_32f_A21(const Ipp32f* src, Ipp32f* dst, int len) {
@@ -49,6 +102,31 @@ IppStatus ippsSin_64f_A50(const Ipp64f* src, Ipp64f* dst, int len) {
 IppStatus ippsCos_64f_A50(const Ipp64f* src, Ipp64f* dst, int len) {
     return Sine(src, dst, len, 1);
 }
+SAME(ippsSin_32f_A11, ippsSin_32f_A21, Ipp32f)
+SAME(ippsSin_32f_A24, ippsSin_32f_A21, Ipp32f)
+SAME(ippsCos_32f_A11, ippsCos_32f_A21, Ipp32f)
+SAME(ippsCos_32f_A24, ippsCos_32f_A21, Ipp32f)
+SAME(ippsSin_64f_A26, ippsSin_64f_A50, Ipp64f)
+SAME(ippsCos_64f_A26, ippsCos_64f_A50, Ipp64f)
+
+#define SINE_AND_COSINE(suffix, T)                                                  \
+    IppStatus ippsSinCos_##suffix(const T* src, T* sine, T* cosine, int len) {      \
+        const ExtendedPrecision precision;                                          \
+        return ForEach(                                                             \
+            len,                                                                    \
+            [=](int i) {                                                            \
+                const double x = src[i]; /* the source may be one of the results */ \
+                sine[i] = T(PreciseSine(x, 0));                                     \
+                cosine[i] = T(PreciseSine(x, 1));                                   \
+            },                                                                      \
+            src, sine, cosine);                                                     \
+    }
+SINE_AND_COSINE(32f_A11, Ipp32f)
+SINE_AND_COSINE(32f_A21, Ipp32f)
+SINE_AND_COSINE(32f_A24, Ipp32f)
+SINE_AND_COSINE(64f_A26, Ipp64f)
+SINE_AND_COSINE(64f_A50, Ipp64f)
+SINE_AND_COSINE(64f_A53, Ipp64f)
 
 IppStatus ippsLn_32f_I(Ipp32f* srcDst, int len) {
     return ippsLn_32f_A21(srcDst, srcDst, len);
@@ -72,9 +150,44 @@ IppStatus ippsPowx_32f_A21(const Ipp32f* src, Ipp32f exponent, Ipp32f* dst, int 
     }
     return ippStsNoErr;
 }
+IppStatus ippsPowx_32f_A11(const Ipp32f* src, Ipp32f exponent, Ipp32f* dst, int len) {
+    return ippsPowx_32f_A21(src, exponent, dst, len);
+}
+IppStatus ippsPowx_32f_A24(const Ipp32f* src, Ipp32f exponent, Ipp32f* dst, int len) {
+    return ippsPowx_32f_A21(src, exponent, dst, len);
+}
+IppStatus ippsPowx_64f_A53(const Ipp64f* src, Ipp64f exponent, Ipp64f* dst, int len) {
+    const ExtendedPrecision precision;
+    return ForEach(
+        len, [=](int i) { dst[i] = double(std::pow((long double)(src[i]), (long double)(exponent))); }, src, dst);
+}
+IppStatus ippsPow_32f_A24(const Ipp32f* src, const Ipp32f* exponents, Ipp32f* dst, int len) {
+    const ExtendedPrecision precision;
+    return ForEach(
+        len, [=](int i) { dst[i] = Ipp32f(std::pow(double(src[i]), double(exponents[i]))); }, src, exponents, dst);
+}
+IppStatus ippsPow_32f_A11(const Ipp32f* src, const Ipp32f* exponents, Ipp32f* dst, int len) {
+    return ippsPow_32f_A24(src, exponents, dst, len);
+}
+IppStatus ippsPow_32f_A21(const Ipp32f* src, const Ipp32f* exponents, Ipp32f* dst, int len) {
+    return ippsPow_32f_A24(src, exponents, dst, len);
+}
+
 IppStatus ippsAtan2_32f_A21(const Ipp32f* y, const Ipp32f* x, Ipp32f* dst, int len) {
     return ForEach(
         len, [=](int i) { dst[i] = Atan2(y[i], x[i]); }, y, x, dst);
+}
+IppStatus ippsAtan2_32f_A11(const Ipp32f* y, const Ipp32f* x, Ipp32f* dst, int len) {
+    return ippsAtan2_32f_A21(y, x, dst, len);
+}
+IppStatus ippsAtan2_32f_A24(const Ipp32f* y, const Ipp32f* x, Ipp32f* dst, int len) {
+    return ForEach(
+        len, [=](int i) { dst[i] = Ipp32f(Atan2(double(y[i]), double(x[i]))); }, y, x, dst);
+}
+IppStatus ippsAtan2_64f_A53(const Ipp64f* y, const Ipp64f* x, Ipp64f* dst, int len) {
+    const ExtendedPrecision precision;
+    return ForEach(
+        len, [=](int i) { dst[i] = double(std::atan2((long double)(y[i]), (long double)(x[i]))); }, y, x, dst);
 }
 
 // ---- Generators
@@ -91,13 +204,24 @@ IppStatus ippsVectorSlope_64f(Ipp64f* dst, int len, Ipp64f offset, Ipp64f slope)
         len, [=](int i) { dst[i] = offset + slope * i; }, dst);
 }
 
-template <class T>
-static IppStatus Tone(T* dst, int len, T magnitude, T frequency, T* phase) {
+static void Store(Ipp32f* dst, double magnitude, double angle) {
+    *dst = Ipp32f(magnitude * std::cos(angle));
+}
+static void Store(Ipp64f* dst, double magnitude, double angle) {
+    *dst = magnitude * std::cos(angle);
+}
+static void Store(Ipp32fc* dst, double magnitude, double angle) {
+    *dst = {Ipp32f(magnitude * std::cos(angle)), Ipp32f(magnitude * std::sin(angle))};
+}
+
+template <class Value, class T>
+static IppStatus Tone(Value* dst, int len, T magnitude, T frequency, T* phase) {
     if (const IppStatus status = Check(len, dst, phase)) return status;
     constexpr double turn = 2 * std::numbers::pi;
-    if (!(magnitude > 0 && frequency >= 0 && frequency < T(0.5) && *phase >= 0 && *phase < T(turn)))
+    constexpr T highest = std::is_same_v<Value, T> ? T(0.5) : T(1);
+    if (!(magnitude > 0 && frequency >= 0 && frequency < highest && *phase >= 0 && *phase < T(turn)))
         return ippStsBadArgErr;
-    for (int i = 0; i < len; ++i) dst[i] = T(magnitude * std::cos(turn * frequency * i + double(*phase)));
+    for (int i = 0; i < len; ++i) Store(&dst[i], magnitude, turn * frequency * i + double(*phase));
     const double next = double(*phase) / turn + double(frequency) * len;
     *phase = T((next - std::floor(next)) * turn);
     if (*phase >= T(turn)) *phase = 0;
@@ -108,6 +232,10 @@ IppStatus ippsTone_Direct_32f(Ipp32f* dst, int len, float magnitude, float frequ
 }
 IppStatus ippsTone_Direct_64f(Ipp64f* dst, int len, double magnitude, double frequency, double* phase,
                               IppHintAlgorithm) {
+    return Tone(dst, len, magnitude, frequency, phase);
+}
+IppStatus ippsTone_Direct_32fc(Ipp32fc* dst, int len, float magnitude, float frequency, float* phase,
+                               IppHintAlgorithm) {
     return Tone(dst, len, magnitude, frequency, phase);
 }
 

@@ -3,22 +3,14 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <numbers>
+#include <memory>
+#include <new>
 
 #include "exports.h"
+#include "image_kernels.h"
 #include "image_loops.h"
 
 namespace {
-
-// ---- Kernels, over distances in source pixels
-double Cubic(double x) {
-    x = std::fabs(x);
-    return x < 1 ? (1.5 * x - 2.5) * x * x + 1 : x < 2 ? ((-0.5 * x + 2.5) * x - 4) * x + 2 : 0;
-}
-double Lanczos(double x) {
-    x = std::fabs(x) * std::numbers::pi;
-    return x < 1e-9 ? 1 : x < 3 * std::numbers::pi ? 3 * std::sin(x) * std::sin(x / 3) / (x * x) : 0;
-}
 
 constexpr int mostTaps = 6;  // of the kernels; averages take as many as they cover
 
@@ -196,10 +188,14 @@ struct Resizer {
     }
 };
 
+// One of the two questions for the size of the buffer doesn't name the source. Its answer holds for sides up to this;
+// for longer ones, and without a buffer, Resize allocates.
+constexpr int longestKnownSide = 32768;
+
 IppStatus Resize(int channels, const Ipp8u* src, IppiSize srcSize, int srcStep, IppiRect srcROI, Ipp8u* dst,
                  int dstStep, IppiRect dstROI, double xFactor, double yFactor, double xShift, double yShift,
                  int interpolation, Ipp8u* buffer) {
-    if (!src || !dst || !buffer) return ippStsNullPtrErr;
+    if (!src || !dst) return ippStsNullPtrErr;
     const auto inside = [](int from, int length, int size) { return from >= 0 && length > 0 && from <= size - length; };
     if (!inside(srcROI.x, srcROI.width, srcSize.width) || !inside(srcROI.y, srcROI.height, srcSize.height) ||
         dstROI.width < 1 || dstROI.height < 1)
@@ -207,6 +203,11 @@ IppStatus Resize(int channels, const Ipp8u* src, IppiSize srcSize, int srcStep, 
     const auto usable = [](double x) { return std::fabs(x) < 1e9; };
     if (!(xFactor > 1e-9 && yFactor > 1e-9 && usable(xFactor) && usable(yFactor) && usable(xShift) && usable(yShift)))
         return ippStsBadArgErr;
+    std::unique_ptr<Ipp8u[]> own;
+    if (!buffer || std::max(srcROI.width, srcROI.height) > longestKnownSide) {
+        own.reset(new (std::nothrow) Ipp8u[size_t(BufferSize(srcROI, dstROI, channels))]);
+        if (!(buffer = own.get())) return ippStsMemAllocErr;
+    }
 
     const AxisTables columns(buffer, srcROI.width, dstROI.width), rows(buffer, srcROI.height, dstROI.height);
     Axis{srcROI.x, srcROI.x + srcROI.width, xFactor, xShift, interpolation}.Make(dstROI.x, dstROI.width, columns.spans,
@@ -232,13 +233,36 @@ IppStatus ippiResizeGetBufSize(IppiRect srcROI, IppiRect dstROI, int channels, i
     return ippStsNoErr;
 }
 
+IppStatus ippiResizeSqrPixelGetBufSize(IppiSize dstSize, int channels, int interpolation, int* size) {
+    return ippiResizeGetBufSize({0, 0, longestKnownSide, longestKnownSide}, {0, 0, dstSize.width, dstSize.height},
+                                channels, interpolation, size);
+}
+
 #define RESIZE(channels)                                                                                               \
     IppStatus ippiResizeSqrPixel_8u_C##channels##R(                                                                    \
         const Ipp8u* src, IppiSize srcSize, int srcStep, IppiRect srcROI, Ipp8u* dst, int dstStep, IppiRect dstROI,    \
         double xFactor, double yFactor, double xShift, double yShift, int interpolation, Ipp8u* buffer) {              \
+        if (!buffer) return ippStsNullPtrErr;                                                                          \
         return Resize(channels, src, srcSize, srcStep, srcROI, dst, dstStep, dstROI, xFactor, yFactor, xShift, yShift, \
                       interpolation, buffer);                                                                          \
     }
 RESIZE(1)
 RESIZE(3)
 RESIZE(4)
+
+#define RESIZE_TO_CORNER(channels)                                                                                    \
+    IppStatus ippiResizeCenter_8u_C##channels##R(const Ipp8u* src, IppiSize srcSize, int srcStep, IppiRect srcROI,    \
+                                                 Ipp8u* dst, int dstStep, IppiSize dstSize, double xFactor,           \
+                                                 double yFactor, double xCenter, double yCenter, int interpolation) { \
+        return Resize(channels, src, srcSize, srcStep, srcROI, dst, dstStep, {0, 0, dstSize.width, dstSize.height},   \
+                      xFactor, yFactor, xCenter - (srcROI.x + xCenter) * xFactor,                                     \
+                      yCenter - (srcROI.y + yCenter) * yFactor, interpolation, nullptr);                              \
+    }                                                                                                                 \
+    IppStatus ippiResize_8u_C##channels##R(const Ipp8u* src, IppiSize srcSize, int srcStep, IppiRect srcROI,          \
+                                           Ipp8u* dst, int dstStep, IppiSize dstSize, double xFactor, double yFactor, \
+                                           int interpolation) {                                                       \
+        return ippiResizeCenter_8u_C##channels##R(src, srcSize, srcStep, srcROI, dst, dstStep, dstSize, xFactor,      \
+                                                  yFactor, 0, 0, interpolation);                                      \
+    }
+RESIZE_TO_CORNER(3)
+RESIZE_TO_CORNER(4)

@@ -6,7 +6,8 @@
 //
 // Common to all: a missing pointer gives ippStsNullPtrErr and a length below 1 gives ippStsSizeErr, with nothing
 // written. "_I" works in place, on its last array. Source and destination may be the same array, but only ippsMove
-// takes arrays that overlap otherwise. Nothing here locks or allocates, except what allocates by its name.
+// takes arrays that overlap otherwise. Nothing here locks or allocates, except what allocates by its name or where
+// functions.inc says so.
 #include <stdint.h>
 
 typedef uint8_t Ipp8u;
@@ -22,6 +23,12 @@ typedef struct {
     Ipp16s re, im;
 } Ipp16sc;
 typedef struct {
+    Ipp32s re, im;
+} Ipp32sc;
+typedef struct {
+    Ipp64s re, im;
+} Ipp64sc;
+typedef struct {
     Ipp32f re, im;
 } Ipp32fc;
 typedef struct {
@@ -29,6 +36,7 @@ typedef struct {
 } Ipp64fc;
 
 typedef enum {
+    ippStsNoOperation = 1,  // not an error: what was asked for makes no difference
     ippStsNoErr = 0,
     ippStsErr = -2,
     ippStsBadArgErr = -5,
@@ -39,6 +47,13 @@ typedef enum {
     ippStsFftFlagErr = -16,
     ippStsContextMatchErr = -17,
 } IppStatus;
+
+typedef enum { ippFalse, ippTrue } IppBool;
+typedef struct {
+    int major, minor, majorBuild, build;
+    char targetCpu[4];  // the instructions in use
+    const char *Name, *Version, *BuildDate;
+} IppLibraryVersion;
 
 // How a conversion to integers rounds; "financial" takes ties away from zero.
 typedef enum { ippRndZero, ippRndNear, ippRndFinancial } IppRoundMode;
@@ -62,6 +77,9 @@ typedef struct FFTSpec_64f IppsFFTSpec_R_64f;
 
 // ---- FIR filter: owns a copy of its taps and the last tapsLen inputs, newest first.
 typedef struct FIRState_32f IppsFIRState_32f;
+typedef struct FIRState64f_32f IppsFIRState64f_32f;
+typedef struct IIRState64f_32f IppsIIRState64f_32f;
+typedef enum { ippWinBartlett, ippWinBlackman, ippWinHamming, ippWinHann, ippWinRect } IppWinType;
 
 // ---- Images of 8-bit channels. Steps are bytes from one row to the next and may be negative.
 typedef struct {
@@ -70,7 +88,27 @@ typedef struct {
 typedef struct {
     int x, y, width, height;
 } IppiRect;
+typedef struct {
+    int x, y;
+} IppiPoint;
 typedef enum { ipp8u = 1 } IppDataType;
+typedef enum { ippAxsHorizontal, ippAxsVertical, ippAxsBoth } IppiAxis;
+typedef enum { ippMskSize3x3 = 33, ippMskSize5x5 = 55 } IppiMaskSize;
+// How two images are laid over each other. "Premul": their colours have been multiplied by their alpha.
+typedef enum {
+    ippAlphaOver,
+    ippAlphaIn,
+    ippAlphaOut,
+    ippAlphaATop,
+    ippAlphaXor,
+    ippAlphaPlus,
+    ippAlphaOverPremul,
+    ippAlphaInPremul,
+    ippAlphaOutPremul,
+    ippAlphaATopPremul,
+    ippAlphaXorPremul,
+    ippAlphaPlusPremul,
+} IppiAlphaType;
 // What a filter reads beyond the source: a constant, the edge pixels, or what lies in memory there.
 typedef enum { ippBorderConst = 0, ippBorderRepl = 1, ippBorderInMem = 6 } IppiBorderType;
 enum {

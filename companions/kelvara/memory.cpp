@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "loops.h"
+#include "processor.h"
 
 void* ippMalloc(int length) {
     return length > 0 ? _aligned_malloc(size_t(length), 64) : nullptr;
@@ -27,6 +28,21 @@ IppStatus ippSetFlushToZero(int value, unsigned* underflowMask) {
 
 IppStatus ippSetDenormAreZeros(int value) {
     SetControlBits(0x40, value != 0);
+    return ippStsNoErr;
+}
+
+const IppLibraryVersion* ippGetLibVersion() {
+    static constexpr IppLibraryVersion wide = {1, 0, 0, 0, "avx", "Kelvara", "1.0", __DATE__},
+                                       narrow = {1, 0, 0, 0, "sse", "Kelvara", "1.0", __DATE__};
+    return HasAvx2() ? &wide : &narrow;
+}
+
+IppStatus ippSetNumThreads(int count) {
+    return count < 1 ? ippStsSizeErr : count == 1 ? ippStsNoErr : ippStsNoOperation;
+}
+IppStatus ippGetNumThreads(int* count) {
+    if (!count) return ippStsNullPtrErr;
+    *count = 1;
     return ippStsNoErr;
 }
 
@@ -63,6 +79,16 @@ MEMORY_FUNCTIONS(32s, Ipp32s)
 MEMORY_FUNCTIONS(64s, Ipp64s)
 MEMORY_FUNCTIONS(32f, Ipp32f)
 MEMORY_FUNCTIONS(64f, Ipp64f)
+
+#define SET_COMPLEX(suffix)                                                    \
+    IppStatus ippsSet_##suffix(Ipp##suffix value, Ipp##suffix* dst, int len) { \
+        return Set(value, dst, len);                                           \
+    }
+SET_COMPLEX(16sc)
+SET_COMPLEX(32sc)
+SET_COMPLEX(64sc)
+SET_COMPLEX(32fc)
+SET_COMPLEX(64fc)
 
 template <class T>
 static IppStatus Interleave(const T** src, int channels, int len, T* dst) {

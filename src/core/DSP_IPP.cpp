@@ -30,6 +30,7 @@ struct Unbound<Result (*)(Arguments...), Name> {
 #define KELVARA(result, name, ...)           \
     static constexpr char name##_[] = #name; \
     result (*name)(__VA_ARGS__) = Unbound<result (*)(__VA_ARGS__), name##_>::Call;
+#define KELVARA_MORE(...)
 #include "kelvara/functions.inc"
 #undef KELVARA
 
@@ -45,6 +46,7 @@ struct Entry {
 
 #define KELVARA(result, name, ...) \
     {&name, reinterpret_cast<void*>(Unbound<result (*)(__VA_ARGS__), name##_>::Call), name##_},
+#define KELVARA_MORE(...)
 const Entry entries[] = {
 #include "kelvara/functions.inc"
 };

@@ -1,12 +1,14 @@
 #pragma once
 // The signal-processing library, Kelvara_x64.dll, as a table of functions.
 //
-// Each function of companions/kelvara/functions.inc is called by its own name, like any other: ippsAdd_32f_I(a, b, n).
+// Each function that companions/kelvara/functions.inc marks as KELVARA is called by its own name, like any other:
+// ippsAdd_32f_I(a, b, n). Those for other products only aren't bound: it takes more of the library than is needed.
 // The names are pointers that BindIppFunctions sets. A name that isn't bound, because the library or this one function
 // is missing, is safe to call: it says so in the debug output once and returns an error status or a null pointer.
 #include "kelvara/kelvara.h"
 
 #define KELVARA(result, name, ...) extern result (*name)(__VA_ARGS__);
+#define KELVARA_MORE(...)
 #include "kelvara/functions.inc"
 #undef KELVARA
 
