@@ -31,6 +31,7 @@ void TTestPlug::FollowSetup() {
     const std::shared_ptr<TOwnerSetup> old = std::exchange(Setup, Window->Origin().Setup);
     if (old == Setup) return;
     BeginLevels();
+    ImpulseWanted = true;
     const TFlagScope settingUp(SettingUp);
     for (size_t i = 0; i < NumSettings; ++i) {
         const auto* const was = old && old->Settings[i] ? &*old->Settings[i] : nullptr;
