@@ -10,6 +10,7 @@
 #include "dsp/DSP_Lookahead.h"
 #include "dsp/EQCurves.h"
 #include "dsp/SoundProcs.h"
+#include "plugin/ToneBound.h"
 #include "sample/DSP_FFTFilter.h"
 #include "sample/ImpulseRate.h"
 
@@ -22,6 +23,10 @@ TValueMapping MakeEQScale() {
 static bool IsSilentFrame(const float* frame) {
     return std::fabs(frame[0]) < DenormalThreshold && std::fabs(frame[1]) < DenormalThreshold;
 }
+
+// How many times louder a held tone may come out of an evened-out impulse that consists of tones, at full wet level: as
+// much as at the loudest frequency of the default hall.
+static constexpr double LoudestTone = 40;
 
 // Brings the loudest 300 ms to a level that is the same for every impulse.
 static float LoudnessGain(const TWAVSample& source) {
@@ -47,7 +52,7 @@ static void FilterWhole(TFFTFilter& filter, TWAVSample& sample, const TFilterSet
     ThreadProgress().Caption.clear();
 }
 
-// Mixes in the impulse convolved with itself.
+// Mixes in the impulse convolved with itself. Where that consists of tones, they get no louder by it.
 static void SelfConvolve(TWAVSample& sample, float amount) {
     TFFTFilter filter;
     filter.SetTarget(sample);
@@ -55,6 +60,7 @@ static void SelfConvolve(TWAVSample& sample, float amount) {
     settings.AddTail = false;
     settings.WetGain = amount * 0.5f;
     settings.DryGain = 1 - settings.WetGain;
+    settings.WetGain *= ToneBoundGain(sample, 1 / filter.GetNormFactor());
     FilterWhole(filter, sample, settings);
 }
 
@@ -91,7 +97,11 @@ static void CopyHeardFrames(const TImpulseSettings& settings, TWAVSample& sample
     const int count = std::min(last - first + 1, Round(source.MsToFrames(60000)));
     if (!sample.Allocate(count, false)) throw EOutOfMemory();
     source.ReadFrames(sample.FloatPtr(), first, first + count - 1, 2, sfFloat32);
-    if (settings.Normalize) sample.Amplify(0, count - 1, LoudnessGain(source));
+    if (settings.Normalize) {
+        sample.Amplify(0, count - 1, LoudnessGain(source));
+        const float gain = ToneBoundGain(sample, LoudestTone * sample.SampleRate / 44100);
+        if (gain < 1) sample.Amplify(0, count - 1, gain);
+    }
     settings.Envelopes.ApplyToSample(sample, first, source.Length);
 }
 

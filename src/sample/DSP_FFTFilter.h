@@ -48,6 +48,7 @@ public:
     void AppendTail(int first, int& last);
 
     const TWAVSample& GetImpulse() const { return Impulse; }
+    float GetNormFactor() const { return NormFactor; }  // what the wet signal is multiplied by, apart from its gain
     // After Filter. Its first frame belongs to the first of the range; behind the frames that Mix and AppendTail use
     // there are others.
     TWAVSample& WetSample() { return Wet; }

@@ -435,6 +435,32 @@ TEST(Plug, AClapRecordedWithoutTheClickIsNoLouderThanTheHall) {
     }
 }
 
+// All of its energy lies in the notes that the user goes on to play.
+TEST(Plug, AChordRecordedWhileItIsHeldAnswersItselfLikeAHall) {
+    for (const int rate : {44100, 192000}) {
+        const auto host = MakeHost(rate);
+        TFrames chord(size_t(rate) * 2 * 5);
+        for (size_t i = 0; i < chord.size(); ++i)
+            for (const double note : {220.0, 277.18, 329.63, 440.0})
+                chord[i] += float(0.2 * std::sin(2 * 3.141592653589793 * note * double(i / 2) / rate));
+        const auto loudness = [&] {
+            double sum = 0;
+            for (const float x : RenderAll(*host, chord, chord.size() / 2)) sum += double(x) * x;
+            return 10 * std::log10(sum);
+        };
+        host->SetParam(0, 0);
+        const double hall = loudness();
+        Record(*host, chord);
+        EXPECT_TRUE(StateOf(*host).Flags.Normalize);
+        EXPECT_NEAR(loudness(), hall, 7) << rate;
+
+        TPlugState state = StateOf(*host);
+        state.Knobs[2] = 1000;  // self-convolution
+        SetState(*host, state);
+        EXPECT_NEAR(loudness(), hall, 7) << rate;
+    }
+}
+
 TEST(Plug, ALatencyLastsAsLongAtEveryRate) {
     const auto host = MakeHost();
     TPlugState state = StateOf(*host);
