@@ -214,14 +214,17 @@ bool TBridge::WaitForAnswer(TQuestion& question, TInbox* inbox) {
             const std::lock_guard lock(QuestionLock);
             if (question.IsAnswered) return true;
         }
+        const uint64_t start = GetTickCount64();
         const HANDLE events[] = {Disconnected.get(), question.Event};
         const DWORD result = GetCurrentThreadId() == OwnerThread
                                  ? WaitAnswering({events[0], events[1]}, AnswerLimit)
                                  : WaitForMultipleObjects(2, events, false, AnswerLimit);
         if (result == WAIT_OBJECT_0) return false;
-        // The other side may be waiting for an answer of ours, such as the user's to a message.
+        // The other side may have waited for an answer of ours, such as the user's to a message: then its time begins
+        // anew.
         const DWORD handling = HandlingThread;
-        if (result == WAIT_TIMEOUT && handling && handling != GetCurrentThreadId()) continue;
+        if (result == WAIT_TIMEOUT && ((handling && handling != GetCurrentThreadId()) || LastHandled >= start))
+            continue;
         if (result != WAIT_OBJECT_0 + 1) {
             Disconnect(TDisconnectReason::Hanging);
             return false;
@@ -266,6 +269,7 @@ void TBridge::AnswerQuestions() {
         HandleInbox(ThreadInbox);
         const std::lock_guard lock(ThreadInbox.Lock);
         if (!ThreadInbox.Messages.empty() && State != TState::Disconnected) continue;
+        LastHandled = GetTickCount64();
         HandlingThread = 0;
         return;
     }
@@ -273,9 +277,9 @@ void TBridge::AnswerQuestions() {
 
 // True when the calling thread is to answer the questions in ThreadInbox.
 bool TBridge::Dispatch(TBridgeMessage& message) {
+    SetConnected();  // a first question may overtake the answer to our hello
     switch (message.Code) {
         case bcHello: {
-            SetConnected();
             TBridgeMessage connected;
             connected.Code = bcConnected;
             connected.Kind = bkWindow;
@@ -283,7 +287,6 @@ bool TBridge::Dispatch(TBridgeMessage& message) {
             return false;
         }
         case bcConnected:
-            SetConnected();
             return false;
         case bcDisconnect:
             Disconnect(TDisconnectReason::PeerLeft);

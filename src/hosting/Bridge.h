@@ -113,5 +113,6 @@ private:
 
     std::array<std::unique_ptr<TLoop>, 3> Loops;
     std::atomic<DWORD> HandlingThread = 0;  // which empties ThreadInbox
+    std::atomic<uint64_t> LastHandled = 0;  // when it was done with that
     HANDLE PeerWait = nullptr;
 };

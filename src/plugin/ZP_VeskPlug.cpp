@@ -5,7 +5,6 @@
 #include <algorithm>
 
 #include "core/AllTools.h"
-#include "core/DSP_IPP.h"
 #include "formats/Units.h"
 #include "plugin/Units.h"
 #include "vcl/Application.h"
@@ -33,12 +32,6 @@ void TVeskZumblyPlug::ShowProgress(TObject*, int position, int total) {
 }
 
 TVeskZumblyPlug::TVeskZumblyPlug(int64_t tag, TZumblyPlugHost* host) : Units({}), Link(*host, tag) {
-    if (!BindIppFunctions())
-        throw Exception(GetIppLibraryHandle()
-                            ? L"Its signal library, Kelvara_x64.dll, is of another version: functions are missing. "
-                              L"Register.exe, which came with the plug-in, brings the right one."
-                            : L"Its signal library, Kelvara_x64.dll, can't be found. Register.exe, which came with the "
-                              L"plug-in, tells it where its libraries are.");
     HostTag = tag;
     PlugHost = host;
     Link.Call(pmCreating, 0, 0);

@@ -55,7 +55,8 @@ struct Register : testing::Test {
     static void AddOthersLibrary(const fs::path& folder) { std::ofstream(folder / L"Others_x64.dll") << "x"; }
     static fs::path Known() { return fs::path(GetSharedDllFolder()).parent_path(); }
 
-    bool Run() {
+    // What it writes is in Said.
+    bool Run(const wchar_t* program = L"Register.exe", const String& arguments = {}) {
         const fs::path log = Root / NewGUIDString();  // the console's process may hold the last one
         SECURITY_ATTRIBUTES inherited{sizeof inherited, nullptr, TRUE};
         STARTUPINFOW start{};
@@ -65,12 +66,13 @@ struct Register : testing::Test {
         start.hStdInput = CreateFileW(L"NUL", GENERIC_READ, 0, &inherited, OPEN_EXISTING, 0, nullptr);
         start.hStdOutput =
             CreateFileW(log.c_str(), GENERIC_WRITE, FILE_SHARE_READ, &inherited, CREATE_ALWAYS, 0, nullptr);
-        String line = L"\"" + (Root / L"Product/Register.exe").make_preferred().native() + L"\"";
+        start.hStdError = start.hStdOutput;
+        String line = L"\"" + (Root / L"Product" / program).make_preferred().native() + L"\" " + arguments;
         PROCESS_INFORMATION process;
         DWORD code = 99;
         if (CreateProcessW(nullptr, line.data(), nullptr, nullptr, TRUE, CREATE_NO_WINDOW, nullptr, nullptr, &start,
                            &process)) {
-            WaitForSingleObject(process.hProcess, 60000);
+            if (WaitForSingleObject(process.hProcess, 60000) != WAIT_OBJECT_0) TerminateProcess(process.hProcess, 98);
             GetExitCodeProcess(process.hProcess, &code);
             CloseHandle(process.hThread);
             CloseHandle(process.hProcess);
@@ -98,6 +100,16 @@ TEST_F(Register, NamesWhatIsMissingOrDamaged) {
     EXPECT_FALSE(Run());
     EXPECT_NE(Said.find("Glintory_x64.dll\" is missing"), std::string::npos) << Said;
     EXPECT_EQ(Known(), fs::path());
+}
+
+// A host that loads the plug-in before anyone ran it.
+TEST_F(Register, IsNamedByThePlugInThatNeedsIt) {
+    const fs::path built = fs::path(ParamStr(0)).parent_path();
+    for (const wchar_t* file : {L"Halvorin_x64.dll", L"render.exe", L"demo.wav"})
+        fs::copy_file(built / file, Root / L"Product" / file);
+    const String sound = L"\"" + (Root / L"Product/demo.wav").native() + L"\" ";
+    EXPECT_FALSE(Run(L"render.exe", sound + sound));
+    EXPECT_NE(Said.find("Register.exe"), std::string::npos) << "another message may wait for its answer. " << Said;
 }
 
 TEST_F(Register, AUsersSettingHidesNoOtherProducts) {

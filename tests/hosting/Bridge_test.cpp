@@ -196,9 +196,11 @@ TEST(Bridge, APeerThatHangsOrFailsIsGivenUp) {
 TEST(Bridge, APeerThatWaitsForUsDoesNotHang) {
     TConnection connection;
     connection.Bridge.AnswerLimit = 500;
-    connection.AnswerTime = 1500;
+    connection.AnswerTime = 800;
     TBridgeMessage message = Question(peNested, 1);
+    message.Value3 = 300;  // ms that the plug-in goes on, past the end of the second limit
     EXPECT_TRUE(connection.Bridge.Send(message));
+    EXPECT_EQ(message.Value2, 2);  // it did ask us
     EXPECT_TRUE(connection.Bridge.IsConnected());
 }
 

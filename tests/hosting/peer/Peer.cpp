@@ -25,6 +25,7 @@ private:
             case peNested:
                 ++message.Value2;
                 if (--message.Value1 >= 0) Bridge.Send(message);
+                Sleep(DWORD(message.Value3));
                 break;
             case peGrow: {
                 message.Value3 = Bridge.Grow(bsPlugin, size_t(message.Value1));
