@@ -215,6 +215,12 @@ TEST(Plug, ARecordingOfNothingLeavesTheImpulseInTune) {
     EXPECT_LT(Difference(PlayedImpulse(*host, 9000), {expected.begin(), expected.end()}), 1e-5);
 }
 
+static std::array<int32_t, NumStored> SomeKnobs() {
+    auto knobs = StoredDefaults();
+    std::ranges::copy(std::array{0, 10, 20, -30, 400}, knobs.begin());
+    return knobs;
+}
+
 TEST(Plug, AStateComesBackAsItWasSaved) {
     SaveFrames(Noise(1000, 4), L"state_ir.wav");
     const auto host = MakeHost();
@@ -222,7 +228,7 @@ TEST(Plug, AStateComesBackAsItWasSaved) {
     TPlugState state = StateOf(*host);
     EXPECT_TRUE(state.ByReference);  // an untouched file is only named
     state.Params = {1, 2, -3, 4};
-    state.Knobs = {0, 10, 20, -30, 400};
+    state.Knobs = SomeKnobs();
     state.Flags = {true, true, true, false};
     state.LatencyFrames = 77;
     state.View = {0.001, 0.002, 0, 0.01, 0.5f};
@@ -254,18 +260,21 @@ TEST(Plug, AStateComesBackAsItWasSaved) {
 TEST(Plug, ProjectsOfTheFirstVersionOpen) {
     const auto host = MakeHost();
     TPlugState state = StateOf(*host);
-    state.Knobs = {0, 10, 20, -30, 400};
+    state.Knobs = SomeKnobs();
     state.LatencyFrames = 77;
     SetState(*host, state);
     std::vector<uint8_t> old = host->SaveState();
     const uint32_t version = 10;
     std::memcpy(old.data(), &version, 4);
-    old.erase(old.end() - 24, old.end() - 20);  // it had neither the latency
-    old.resize(old.size() - 4);                 // nor the last knob
+    const auto latency = old.end() - 4 * (NumStored + 1);
+    old.erase(latency, latency + 4);               // it had neither the latency
+    old.resize(old.size() - 4 * (NumStored - 4));  // nor more than four knobs
     host->LoadState(old);
     EXPECT_EQ(host->LastError, "");
     const TPlugState loaded = StateOf(*host);
-    EXPECT_EQ(loaded.Knobs, (std::array<int32_t, 5>{0, 10, 20, -30, 1000}));
+    auto knobs = StoredDefaults();
+    std::copy_n(state.Knobs.begin(), 4, knobs.begin());
+    EXPECT_EQ(loaded.Knobs, knobs);
     EXPECT_EQ(loaded.LatencyFrames, 0);
 }
 
@@ -299,7 +308,8 @@ TEST(Plug, DamagedStatesChangeNothingAndSaySo) {
         host->LoadState({good.begin(), good.begin() + ptrdiff_t(size)});
         EXPECT_NE(host->LastError, "") << size;
     }
-    for (const uint32_t version : {0u, 9u, 16u, 0x00100003u, 0x000F0004u}) {
+    const uint32_t newest = good[2];
+    for (const uint32_t version : {0u, 9u, newest + 1, (newest + 1) << 16 | 3, newest << 16 | 4}) {
         std::vector<uint8_t> other = good;
         std::memcpy(other.data(), &version, 4);
         host->LoadState(other);
@@ -313,7 +323,7 @@ TEST(Plug, ADamagedImpulseTakesNoOtherSettingsAlong) {
     TPlugState state = WithEQ(StateOf(*host), {0.2f, 0.7f});
     state.ByReference = false;
     state.Flags.NoEmbed = false;
-    state.Knobs = {0, 10, 20, -30, 400};
+    state.Knobs = SomeKnobs();
     for (const auto& [rate, last] : {std::pair(44.0, 0.5f), {44100.0, INFINITY}}) {
         state.Impulse = ImageOf(Noise(3000, 22), rate, last);
         const auto other = MakeHost();
