@@ -72,7 +72,10 @@ static TPlugFlags ReadFlags(TStream& stream) {
 TPlugState ReadPlugState(TStream& stream) {
     TPlugState state;
     const int version = VersionOf(stream.ReadValue<uint32_t>());
-    state.Params = stream.ReadValue<std::array<int32_t, NumParams>>();
+    const auto readKnob = [&](TKnob knob) {
+        return version >= RowOf(knob).Since ? stream.ReadValue<int32_t>() : RowOf(knob).Default;
+    };
+    for (size_t i = 0; i < state.Params.size(); ++i) state.Params[i] = readKnob(TKnob(i));
     state.ByReference = stream.ReadValue<uint8_t>() != 0;
     state.FileName = ReadStreamString(stream);
     if (!state.ByReference) state.Impulse = ReadBytes(stream, std::max(0, stream.ReadValue<int32_t>()));
@@ -86,7 +89,6 @@ TPlugState ReadPlugState(TStream& stream) {
     }
     state.Flags = ReadFlags(stream);
     if (version >= LatencyVersion) state.LatencyFrames = stream.ReadValue<int32_t>();
-    for (size_t i = 0; i < state.Knobs.size(); ++i)
-        if (version >= RowOf(StoredKnob(i)).Since) state.Knobs[i] = stream.ReadValue<int32_t>();
+    for (size_t i = 0; i < state.Knobs.size(); ++i) state.Knobs[i] = readKnob(StoredKnob(i));
     return state;
 }

@@ -267,8 +267,9 @@ TEST(Plug, ProjectsOfTheFirstVersionOpen) {
     const uint32_t version = 10;
     std::memcpy(old.data(), &version, 4);
     const auto latency = old.end() - 4 * (NumStored + 1);
-    old.erase(latency, latency + 4);               // it had neither the latency
-    old.resize(old.size() - 4 * (NumStored - 4));  // nor more than four knobs
+    old.erase(latency, latency + 4);                                      // it had neither the latency
+    old.resize(old.size() - 4 * (NumStored - 4));                         // nor more than four knobs
+    old.erase(old.begin() + 4 + 4 * 4, old.begin() + 4 + 4 * NumParams);  // and as many parameters
     host->LoadState(old);
     EXPECT_EQ(host->LastError, "");
     const TPlugState loaded = StateOf(*host);
