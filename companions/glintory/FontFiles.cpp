@@ -1,6 +1,6 @@
 #include "glintory/FontFiles.h"
 
-#include <windows.h>
+#include "glintory/OwnFolder.h"
 
 // ---- One file
 
@@ -31,16 +31,6 @@ TFontFile::~TFontFile() {
 }
 
 // ---- All of them
-
-static std::wstring FolderOfThisLibrary() {
-    HMODULE self;
-    wchar_t path[1024];
-    if (!GetModuleHandleExW(GET_MODULE_HANDLE_EX_FLAG_FROM_ADDRESS | GET_MODULE_HANDLE_EX_FLAG_UNCHANGED_REFCOUNT,
-                            reinterpret_cast<LPCWSTR>(&FolderOfThisLibrary), &self))
-        return {};
-    const std::wstring file(path, GetModuleFileNameW(self, path, 1024));
-    return file.substr(0, file.rfind(L'\\') + 1);
-}
 
 void TFontFiles::Start() {
     if (FT_Init_FreeType(&Library)) Library = nullptr;

@@ -104,7 +104,7 @@ TQuickBtn* TMEBaseModalForm::MakeBottomButton(const wchar_t* name, const wchar_t
 }
 
 void TMEBaseModalForm::AlignBottomRow(TWinControl*, TControl* control, int& left, int& top, int& width, int&,
-                                      TRect& alignRect, TAlignInfo) {
+                                      TRect& alignRect) {
     if (control->Tag < 90 || control->Tag > 130) return;
     top = alignRect.Top - Metrics().LineWidth;
     if (control->Tag <= ResetTag) {

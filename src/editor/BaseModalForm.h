@@ -57,8 +57,8 @@ private:
     void ScaleToScreen();
     void FormCreate(TObject*);
     void FormContextPopup(TObject*, TPoint, bool& handled) { handled = true; }
-    void AlignBottomRow(TWinControl*, TControl* control, int& left, int& top, int& width, int& height, TRect& alignRect,
-                        TAlignInfo info);
+    void AlignBottomRow(TWinControl*, TControl* control, int& left, int& top, int& width, int& height,
+                        TRect& alignRect);
     bool IsFitting = false;
     TDispMetrics SmallerMetrics;  // where the usual ones would make it higher than the screen
 };

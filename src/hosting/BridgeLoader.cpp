@@ -8,9 +8,7 @@
 String GetBridgeProgram(TBridgeMode mode) {
     if (mode == TBridgeMode::None) return {};
     const String name = mode == TBridgeMode::Bits32 ? L"32bit\\cvbridge.exe" : L"64bit\\cvbridge.exe";
-    wchar_t module[MAX_PATH];
-    const DWORD length = GetModuleFileNameW(ModuleInstance(), module, MAX_PATH);
-    const String ownFolder = length < MAX_PATH ? ExtractFilePath({module, length}) : String();
+    const String ownFolder = ModuleFolder();
     for (const String& folder : {GetSharedDllFolder(), ownFolder, ownFolder + L"Shared\\"})
         if (!ExtractFilePath(folder).empty() && FileExistsQuiet(folder + name)) return folder + name;
     return {};

@@ -3,12 +3,6 @@
 #include "plugin/ZP_VeskPlug.h"
 #include "vcl/Application.h"
 
-String ModuleFolder() {
-    wchar_t file[MAX_PATH] = {};
-    GetModuleFileNameW(ModuleInstance(), file, MAX_PATH);
-    return ExtractFilePath(file);
-}
-
 // The host's own messages; registering them makes their numbers known to this process.
 static void StartPlugin() {
     RegisterWindowMessageW(L"Tavrun transport");

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "vcl/ExtCtrls.h"
 #include "vcl/Forms.h"
 
 TApplication* Application = nullptr;
@@ -16,6 +15,12 @@ HINSTANCE ModuleInstance() {
     GetModuleHandleExW(GET_MODULE_HANDLE_EX_FLAG_FROM_ADDRESS | GET_MODULE_HANDLE_EX_FLAG_UNCHANGED_REFCOUNT,
                        reinterpret_cast<LPCWSTR>(&ModuleInstance), &module);
     return module;
+}
+
+String ModuleFolder() {
+    wchar_t file[MAX_PATH];
+    const DWORD length = GetModuleFileNameW(ModuleInstance(), file, MAX_PATH);
+    return length < MAX_PATH ? ExtractFilePath({file, length}) : String();
 }
 
 void StartForms() {
@@ -32,13 +37,6 @@ void StopForms() {
     Screen = nullptr;
     Mouse = nullptr;
     UnregisterWindowClasses();
-}
-
-void TApplication::Init() {
-    TComponent::Init();
-    HintTimer = Create<TTimer>(this);
-    HintTimer->SetEnabled(false);
-    HintTimer->SetOnTimer(Bind<&TApplication::PopUpHint>(this));
 }
 
 HWND TApplication::MainFormHandle() {
@@ -157,7 +155,7 @@ TModalScope::TModalScope(HWND except, std::function<void()> cancel)
         },
         LPARAM(&search));
     for (const HWND window : Disabled) EnableWindow(window, FALSE);
-    if (++Application->FModalLevel == 1 && Application->OnModalBegin) Application->OnModalBegin(Application);
+    ++Application->FModalLevel;
 }
 
 void TModalScope::Finish() {
@@ -168,7 +166,6 @@ void TModalScope::Finish() {
     if (Active && IsWindow(Active) && IsWindowVisible(Active)) SetActiveWindow(Active);
     if (!Application || Application->FModalLevel == 0) return;  // the library was stopped below the dialog
     if (--Application->FModalLevel > 0) return;
-    if (Application->OnModalEnd) Application->OnModalEnd(Application);
     // The end of the program was meant for the host's loop, not only for ours.
     if (Application->FTerminated && !Application->Running) {
         Application->FTerminated = false;
@@ -222,7 +219,6 @@ void TApplication::UpdateMouseControl() {
     TControl* const captured = GetCaptureControl();
     FMouseControl = now;
     TWeakRef entered(now);
-    HideHint();
     // While a control holds the mouse, only it hears that the mouse comes and goes.
     if (before && (!captured || captured == before)) before->Perform(CM_MOUSELEAVE);
     if (!entered || FMouseControl != entered) {
@@ -232,27 +228,7 @@ void TApplication::UpdateMouseControl() {
     if (!captured || captured == entered) entered->Perform(CM_MOUSEENTER);
     if (!entered || FMouseControl != entered) return;
     FHintControl = entered;
-    const String hint = HintOf(entered);
-    SetHint(GetLongHint(hint));
-    if (entered && entered->ShowHint() && !GetShortHint(hint).empty() && OnShowHintWindow) {
-        HintTimer->SetInterval(HintPause);
-        HintTimer->SetEnabled(true);
-    }
-}
-
-void TApplication::PopUpHint(TObject*) {
-    HintTimer->SetEnabled(false);
-    if (!FMouseControl || !OnShowHintWindow) return;
-    HintShown = true;
-    TPoint p = Mouse->CursorPos();
-    p.Y += GetSystemMetrics(SM_CYCURSOR) / 2;
-    OnShowHintWindow(GetShortHint(HintOf(FMouseControl)), p);
-}
-
-void TApplication::HideHint() {
-    HintTimer->SetEnabled(false);
-    if (HintShown && OnShowHintWindow) OnShowHintWindow({}, {});
-    HintShown = false;
+    SetHint(GetLongHint(HintOf(entered)));
 }
 
 void TApplication::SetHint(const String& hint) {

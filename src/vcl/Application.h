@@ -7,7 +7,6 @@
 #include "vcl/NestedLoop.h"
 
 class TForm;
-class TTimer;
 
 using TExceptionEvent = TMethod<void(TObject* sender, const String& message)>;
 using TIdleEvent = TMethod<void(TObject* sender, bool& done)>;
@@ -42,7 +41,6 @@ public:
     int ModalLevel() const { return FModalLevel; }
     int MessageBox(const String& text, const String& caption, unsigned flags);
     HWND DialogOwner();  // above which one opens: our dialog that is open, else the main window
-    TNotifyEvent OnModalBegin, OnModalEnd;
 
     // ---- Hints. Hint is the long text that a status line shows; setting it fires OnHint.
     const String& Hint() const { return FHint; }
@@ -50,17 +48,11 @@ public:
     TControl* HintControl() const { return FHintControl; }  // whose hint it is, maybe none
     void SetHintControl(TControl* control);
     void DirectHint(TControl* control, const String& hint);  // both at once
-    void HideHint();                                         // the one that popped up at the mouse
     TNotifyEvent OnHint;
-    // The window that pops up a short hint; null shows none. Text is empty to hide it.
-    TMethod<void(const String& text, TPoint screenPos)> OnShowHintWindow;
-    int HintPause = 500;  // milliseconds
 
     TMethod<bool(int context)> OnHelp;
     bool HelpContext(int context) { return OnHelp && OnHelp(context); }
     void Minimize();
-
-    void Init() override;
 
     // For controls: looks where the mouse is and tells the control there, and the one that it left.
     void UpdateMouseControl();
@@ -70,16 +62,14 @@ private:
     friend class TModalScope;
     bool ProcessMessage();
     bool IsKeyMessage(const MSG& message);
-    void PopUpHint(TObject*);
     int ExitCode = 0;
     bool Running = false;
 
     HWND FHandle = nullptr;
     TWeakRef<TControl> FHintControl, FMouseControl;
-    TTimer* HintTimer = nullptr;
     String FHint;
     int FModalLevel = 0;
-    bool FTerminated = false, HintShown = false;
+    bool FTerminated = false;
 };
 
 struct TMonitor {
@@ -112,7 +102,6 @@ public:
     const std::vector<TForm*>& Forms() const { return FForms; }
     TForm* ActiveForm() const;
     TWinControl* ActiveControl() const;
-    TNotifyEvent OnActiveFormChange, OnActiveControlChange;
 
 private:
     friend class TForm;
@@ -127,7 +116,6 @@ private:
 class TMouse : public TObject {
 public:
     TPoint CursorPos() const;
-    void SetCursorPos(TPoint p);
     HWND Capture() const { return GetCapture(); }
     int WheelScrollLines() const;
 };
@@ -167,3 +155,4 @@ private:
 void StartForms();  // start and stop of this part of the class library
 void StopForms();
 HINSTANCE ModuleInstance();  // of the DLL or program that this code is in
+String ModuleFolder();       // where that lies, with its final "\"; what ships with it lies there, too

@@ -117,7 +117,7 @@ private:
 };
 
 // How a file is opened, and what others may do with it meanwhile.
-constexpr uint16_t fmOpenRead = 0, fmOpenWrite = 1, fmOpenReadWrite = 2, fmCreate = 0xFF00;
+constexpr uint16_t fmOpenRead = 0, fmOpenReadWrite = 2, fmCreate = 0xFF00;
 constexpr uint16_t fmTemporary = fmCreate | 1;  // goes when it is closed, also by a crash
 constexpr uint16_t fmShareExclusive = 0x10, fmShareDenyWrite = 0x20, fmShareDenyNone = 0x40;
 

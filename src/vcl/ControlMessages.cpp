@@ -367,10 +367,6 @@ TControl* FindControlAtCursor() {
     return FindDragTarget(Mouse->CursorPos(), true);
 }
 
-String GetShortHint(const String& hint) {
-    return hint.substr(0, hint.find(L'|'));
-}
-
 String GetLongHint(const String& hint) {
     const size_t bar = hint.find(L'|');
     return bar == String::npos ? hint : hint.substr(bar + 1);

@@ -98,15 +98,13 @@ enum TTabletOption {
 using TTabletOptions = TSet<TTabletOption>;
 enum TGestureFlag { gfBegin, gfInertia, gfEnd };
 
-constexpr int igiBegin = 257, igiEnd = 258, igiZoom = 259, igiPan = 260, igiRotate = 261, igiTwoFingerTap = 262,
-              igiPressAndTap = 263;
+constexpr int igiZoom = 259, igiPan = 260, igiRotate = 261, igiTwoFingerTap = 262, igiPressAndTap = 263;
 
 struct TGestureEventInfo {
     int GestureID = 0;  // igiZoom ...
     TPoint Location;    // client coordinates
     TSet<TGestureFlag> Flags;
-    double Angle = 0;  // igiRotate, in radians
-    TPoint InertiaVector;
+    double Angle = 0;    // igiRotate, in radians
     int Distance = 0;    // between two fingers
     TPoint TapLocation;  // igiPressAndTap
 };

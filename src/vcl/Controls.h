@@ -217,5 +217,4 @@ TShiftState KeysToShiftState(WPARAM keys);        // of a mouse message
 WPARAM PointerToKeys(TShiftState shift);          // keeps finger or pen in the keys of a message that is posted anew
 TShiftState KeyDataToShiftState(LPARAM keyData);  // of a key message
 
-String GetShortHint(const String& hint);  // before the "|"
-String GetLongHint(const String& hint);   // after it; without a "|" everything
+String GetLongHint(const String& hint);  // after the "|"; without one everything

@@ -46,7 +46,6 @@ void TForm::DefocusControl(TWinControl* control, bool removing) {
 
 bool TForm::SetFocusedControl(TWinControl* control) {
     FActiveControl = control == this ? nullptr : control;
-    const bool newForm = Screen->FActiveForm != this, newControl = Screen->FActiveControl != control;
     Screen->FActiveForm = this;
     Screen->FActiveControl = control;
     auto& forms = Screen->FForms;
@@ -65,8 +64,6 @@ bool TForm::SetFocusedControl(TWinControl* control) {
     control->ControlState += csFocusing;
     // Each of these runs foreign code, which may move the focus on or free anybody.
     const auto goOn = [&] { return self && target && GetFocus() == target->WindowHandle(); };
-    if (newForm && Screen->OnActiveFormChange) Screen->OnActiveFormChange(Screen);
-    if (newControl && Screen->OnActiveControlChange) Screen->OnActiveControlChange(Screen);
     if (Screen->FFocusedForm != this) {
         TForm* const before = Screen->FFocusedForm;
         Screen->FFocusedForm = this;

@@ -53,7 +53,7 @@ void TWinControl::HandleGesture(TMessage& message) {
     if (!GetGestureInfo(handle, &info) || info.dwID < GID_ZOOM || info.dwID > GID_PRESSANDTAP)
         return DefaultHandler(message);
     const TPoint screen{info.ptsLocation.x, info.ptsLocation.y};
-    const auto low = DWORD(info.ullArguments), high = DWORD(info.ullArguments >> 32);
+    const auto arguments = DWORD(info.ullArguments);
 
     TControl* child = ControlAtPos(ScreenToClient(screen), false);
     bool handled = false;
@@ -62,10 +62,10 @@ void TWinControl::HandleGesture(TMessage& message) {
         event.GestureID = igiZoom + int(info.dwID - GID_ZOOM);
         event.Location = control->ScreenToClient(screen);
         event.Flags = TSet<TGestureFlag>::FromBits(info.dwFlags);
-        if (info.dwID == GID_ROTATE) event.Angle = GID_ROTATE_ANGLE_FROM_ARGUMENT(low);
-        if (info.dwID != GID_ROTATE) event.Distance = int(low);
-        event.InertiaVector = {int16_t(LOWORD(high)), int16_t(HIWORD(high))};
-        event.TapLocation = {event.Location.X + int16_t(LOWORD(low)), event.Location.Y + int16_t(HIWORD(low))};
+        if (info.dwID == GID_ROTATE) event.Angle = GID_ROTATE_ANGLE_FROM_ARGUMENT(arguments);
+        if (info.dwID != GID_ROTATE) event.Distance = int(arguments);
+        event.TapLocation = {event.Location.X + int16_t(LOWORD(arguments)),
+                             event.Location.Y + int16_t(HIWORD(arguments))};
         handled = control->Perform(CM_GESTURE, 0, LPARAM(&event));
         if (!control) break;
         TInteractiveGestures gestures;

@@ -9,8 +9,8 @@
 #include "vcl/Windows.h"
 
 // ---- Colours: plain ones and those that the user chose for the system
-constexpr TColor clBlack = 0x000000, clGray = 0x808080, clSilver = 0xC0C0C0, clWhite = 0xFFFFFF, clRed = 0x0000FF,
-                 clLime = 0x00FF00, clBlue = 0xFF0000, clYellow = 0x00FFFF, clDefault = 0x20000000;
+constexpr TColor clBlack = 0x000000, clWhite = 0xFFFFFF, clRed = 0x0000FF, clLime = 0x00FF00, clBlue = 0xFF0000,
+                 clYellow = 0x00FFFF, clDefault = 0x20000000;
 constexpr TColor SystemColor(int index) {
     return 0xFF000000 | TColor(index);
 }
@@ -18,10 +18,7 @@ constexpr TColor clActiveCaption = SystemColor(COLOR_ACTIVECAPTION),
                  clInactiveCaption = SystemColor(COLOR_INACTIVECAPTION), clMenu = SystemColor(COLOR_MENU),
                  clWindow = SystemColor(COLOR_WINDOW), clWindowText = SystemColor(COLOR_WINDOWTEXT),
                  clCaptionText = SystemColor(COLOR_CAPTIONTEXT),
-                 clInactiveCaptionText = SystemColor(COLOR_INACTIVECAPTIONTEXT),
-                 clHighlight = SystemColor(COLOR_HIGHLIGHT), clHighlightText = SystemColor(COLOR_HIGHLIGHTTEXT),
-                 clBtnFace = SystemColor(COLOR_BTNFACE), clBtnShadow = SystemColor(COLOR_BTNSHADOW),
-                 clBtnText = SystemColor(COLOR_BTNTEXT), clGrayText = SystemColor(COLOR_GRAYTEXT);
+                 clInactiveCaptionText = SystemColor(COLOR_INACTIVECAPTIONTEXT), clBtnFace = SystemColor(COLOR_BTNFACE);
 TColor ColorToRGB(TColor color);
 
 enum TFontStyle { fsBold, fsItalic, fsUnderline, fsStrikeOut };

@@ -62,7 +62,7 @@ enum : UINT {
     CM_GESTURE,            // L a TGestureEventInfo*
 };
 
-// A key, command or similar that Windows sent to a parent comes back to the control as CN_BASE + message.
+// A key that Windows sent to a parent comes back to the control as CN_BASE + message.
 enum : UINT {
     CN_BASE = 0xBC00,
     CN_KEYDOWN = CN_BASE + WM_KEYDOWN,
@@ -70,6 +70,4 @@ enum : UINT {
     CN_CHAR = CN_BASE + WM_CHAR,
     CN_SYSKEYDOWN = CN_BASE + WM_SYSKEYDOWN,
     CN_SYSCHAR = CN_BASE + WM_SYSCHAR,
-    CN_COMMAND = CN_BASE + WM_COMMAND,
-    CN_NOTIFY = CN_BASE + WM_NOTIFY,
 };

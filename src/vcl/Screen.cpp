@@ -113,10 +113,6 @@ TPoint TMouse::CursorPos() const {
     return p;
 }
 
-void TMouse::SetCursorPos(TPoint p) {
-    ::SetCursorPos(p.X, p.Y);
-}
-
 int TMouse::WheelScrollLines() const {
     UINT lines = 3;
     SystemParametersInfoW(SPI_GETWHEELSCROLLLINES, 0, &lines, 0);

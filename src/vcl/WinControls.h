@@ -14,14 +14,9 @@ struct TCreateParams {
 };
 
 // Custom alignment (alCustom).
-struct TAlignInfo {
-    std::vector<TControl*>* AlignList;
-    int ControlIndex;
-    TAlign Align;
-};
 using TAlignInsertBeforeEvent = TMethod<bool(TWinControl* sender, TControl* c1, TControl* c2)>;
 using TAlignPositionEvent = TMethod<void(TWinControl* sender, TControl* control, int& left, int& top, int& width,
-                                         int& height, TRect& alignRect, TAlignInfo info)>;
+                                         int& height, TRect& alignRect)>;
 
 class TWinControl : public TControl {
 public:
@@ -139,7 +134,7 @@ private:
     void HandleFromWindows(TMessage& message);
     bool IsMenuKey(TMessage& message);
     TWinControl* DialogRoot();
-    void PlaceAligned(TControl* control, TRect& rect, TAlignInfo info);
+    void PlaceAligned(TControl* control, TRect& rect, TAlign align);
     void PlaceAnchored(TControl* control);
     bool AlignsBefore(TControl* c1, TControl* c2, TAlign align);
     void ConfigureGestures(TMessage& message);

@@ -226,19 +226,19 @@ void TWinControl::AlignControls(TControl* changed, TRect& rect) {
         if (changed && changed->FParent == this) add(changed);
         for (int i = 0; i < ControlCount(); ++i)
             if (Controls(i) != changed) add(Controls(i));
-        for (size_t i = 0; i < list.size(); ++i) PlaceAligned(list[i], rect, {&list, int(i), align});
+        for (TControl* control : list) PlaceAligned(control, rect, align);
     }
     for (int i = 0; i < ControlCount(); ++i)
         if (Controls(i)->Align() == alNone) PlaceAnchored(Controls(i));
     if (AutoSize()) AdjustSize();
 }
 
-void TWinControl::PlaceAligned(TControl* control, TRect& rect, TAlignInfo info) {
+void TWinControl::PlaceAligned(TControl* control, TRect& rect, TAlign align) {
     const TRect margins = control->AlignWithMargins() ? control->Margins() : TRect{};
     TRect area{rect.Left + margins.Left, rect.Top + margins.Top, rect.Right - margins.Right,
                rect.Bottom - margins.Bottom};
     int left = area.Left, top = area.Top, width = std::max(area.Width(), 0), height = std::max(area.Height(), 0);
-    switch (info.Align) {
+    switch (align) {
         case alTop:
             height = control->Height();
             break;
@@ -255,14 +255,14 @@ void TWinControl::PlaceAligned(TControl* control, TRect& rect, TAlignInfo info) 
             break;
         case alCustom:
             left = control->Left(), top = control->Top(), width = control->Width(), height = control->Height();
-            if (OnAlignPosition) OnAlignPosition(this, control, left, top, width, height, rect, info);
+            if (OnAlignPosition) OnAlignPosition(this, control, left, top, width, height, rect);
             break;
         default:
             break;
     }
     control->SetBounds(left, top, width, height);
     // A control may have refused the size: take off what it really covers.
-    switch (info.Align) {
+    switch (align) {
         case alTop:
             rect.Top += control->Height() + margins.Top + margins.Bottom;
             break;

@@ -63,7 +63,7 @@ bool TTvBaseVectorForm::FormAlignInsertBefore(TWinControl*, TControl* c1, TContr
 
 // Controls that sit on the upper edge of the area, at its left or right end.
 void TTvBaseVectorForm::FormAlignPosition(TWinControl*, TControl* control, int& left, int& top, int& width, int&,
-                                          TRect& alignRect, TAlignInfo) {
+                                          TRect& alignRect) {
     if (control->Tag < 100 || control->Tag > 130) return;
     top = alignRect.Top - Metrics().LineWidth;
     left = control->Tag == 100 ? alignRect.Left : alignRect.Right - width;

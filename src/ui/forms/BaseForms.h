@@ -16,7 +16,7 @@ public:
 private:
     bool FormAlignInsertBefore(TWinControl* sender, TControl* c1, TControl* c2);
     void FormAlignPosition(TWinControl* sender, TControl* control, int& left, int& top, int& width, int& height,
-                           TRect& alignRect, TAlignInfo info);
+                           TRect& alignRect);
 };
 
 // Popup windows: a flat background in the form's colour; all that is painted can be made translucent.

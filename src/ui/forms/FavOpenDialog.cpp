@@ -223,7 +223,6 @@ bool TFavOpenDialog::Execute() {
         modal.Finish();
     }
     if (!self || !Application) return false;  // the plug-in was released meanwhile
-    Application->HideHint();
     ShareFavorites();
     if (shown != S_OK) return false;
 
