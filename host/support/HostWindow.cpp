@@ -115,10 +115,15 @@ LRESULT CALLBACK THostWindow::Handle(HWND window, UINT message, WPARAM wParam, L
                 return 0;
             case WM_KEYDOWN:
                 self->Keys.push_back(int(wParam));
+                if (const auto act = self->OnKey) act();
                 return 0;
             case WM_SETFOCUS:
                 SetFocus(HWND(self->Host.Plug().EditorHandle));
                 return 0;
+            case WM_SYSCOMMAND:
+                self->SystemCommands.push_back(int(wParam & 0xFFF0));
+                if (self->SystemCommands.back() == SC_KEYMENU) return 0;  // there is no menu to open
+                break;
             case WM_CLOSE:
                 self->IsClosed = true;
                 PostMessageW(window, WM_NULL, 0, 0);

@@ -34,7 +34,9 @@ public:
     void Run();  // until the user closes the window
     static void Pump(int milliseconds);
 
-    std::vector<int> Keys;  // that the plug-in gave back
+    std::vector<int> Keys;            // that the plug-in gave back
+    std::function<void()> OnKey;      // at each of them; may end this object
+    std::vector<int> SystemCommands;  // that the main window got: SC_CLOSE, SC_KEYMENU for the Alt key
 
 private:
     friend class TMainWindow;

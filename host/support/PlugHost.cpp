@@ -65,6 +65,11 @@ void TPlugHost::LoadState(std::span<const uint8_t> state) {
     stream->Release();
 }
 
+bool TPlugHost::IsEndedBy(int call) {
+    const auto act = OnCall;  // it goes with this object
+    return act && act(call);
+}
+
 intptr_t TPlugHost::HandlePlugMessage(int64_t, int32_t id, intptr_t index, intptr_t value) {
     const auto textAt = [](intptr_t address) {
         return address ? std::string(reinterpret_cast<const char*>(address)) : std::string();
@@ -73,11 +78,7 @@ intptr_t TPlugHost::HandlePlugMessage(int64_t, int32_t id, intptr_t index, intpt
     if (id == pmFileToOpen || id == pmShowProgress || id == pmFileToStore) text = textAt(value);
     if (id == pmShowMessage) text = LastError = textAt(index);
     Messages.push_back({id, index, value, text});
-    if (id == pmShowMessage && OnDialog) {
-        const std::function<void()> act = OnDialog;  // nothing of this object is used afterwards
-        act();
-        return 0;
-    }
+    if (IsEndedBy(id)) return 0;
     const auto answer = [&](std::string reply) {
         Answer = std::move(reply);
         return reinterpret_cast<intptr_t>(Answer.c_str());
@@ -96,6 +97,11 @@ intptr_t TPlugHost::HandlePlugMessage(int64_t, int32_t id, intptr_t index, intpt
             return intptr_t(MainWindow);
         case pmProjectText:
             return answer("Project");
+        case pmParamMenuEntry: {
+            static TParamMenuEntry entry;
+            entry = {ParamMenuEntry.c_str(), 0};
+            return value == 0 && !ParamMenuEntry.empty() ? reinterpret_cast<intptr_t>(&entry) : 0;
+        }
         default:
             return 0;
     }
@@ -103,11 +109,11 @@ intptr_t TPlugHost::HandlePlugMessage(int64_t, int32_t id, intptr_t index, intpt
 
 void TPlugHost::ParamChangedByUser(int64_t, int32_t index, int32_t value) {
     Messages.push_back({-1, index, value, {}});
+    IsEndedBy(ParamCall);
 }
 
 int32_t TPlugHost::PromptText(int32_t, int32_t, const char*, char*) {
-    const std::function<void()> act = OnDialog;
-    if (act) act();
+    IsEndedBy(PromptCall);
     return 1;  // the text as it was
 }
 

@@ -52,12 +52,17 @@ public:
     double LongestLock = 0;  // for how many seconds the plug-in has kept the audio thread waiting at most
 
     std::function<void()> OnEditorResized;  // the plug-in has given its window another size
-    std::function<void()> OnDialog;         // while a message box or a prompt is open; may end this object
+    // Hears of every call of the plug-in's, by its TPlugMessageId or one of these. True: it has ended this object.
+    enum : int { NoCall = -4, PromptCall, HintCall, ParamCall };
+    std::function<bool(int id)> OnCall;
+    std::string ParamMenuEntry;  // what this host adds to the menus of knobs
 
     // ---- The plug-in's calls
     intptr_t HandlePlugMessage(int64_t tag, int32_t id, intptr_t index, intptr_t value) override;
     void ParamChangedByUser(int64_t, int32_t index, int32_t value) override;
-    void ShowHintText(int64_t, const char* text) override { LastHint = text; }
+    void ShowHintText(int64_t, const char* text) override {
+        if (!IsEndedBy(HintCall)) LastHint = text;
+    }
     int32_t PromptText(int32_t, int32_t, const char*, char*) override;
     void Unused4() override {}
     void Unused5() override {}
@@ -67,6 +72,7 @@ public:
     void UnlockProcessing() override;
 
 private:
+    bool IsEndedBy(int call);
     TCriticalSection Processing;
     int LockDepth = 0;
     std::chrono::steady_clock::time_point LockedAt;

@@ -6,7 +6,25 @@
 #include <cmath>
 
 #include "dsp/SoundProcs_Texts.h"
-#include "vcl/NestedLoop.h"
+#include "vcl/Components.h"
+
+THostLink::THostLink(const TZumblyPlug& plug) : Plug(plug), UIThread(GetCurrentThreadId()) {}
+
+// Should a host set a parameter from another thread, its answer comes from there: nobody releases us below that.
+template <class Action>
+auto THostLink::Reach(Action action) {
+    std::optional<TCallScope> scope;
+    if (GetCurrentThreadId() == UIThread) scope.emplace();
+    return action(*Plug.PlugHost, Plug.HostTag);
+}
+
+intptr_t THostLink::Call(int32_t id, intptr_t index, intptr_t value) {
+    return Reach([&](TZumblyPlugHost& host, int64_t tag) { return host.HandlePlugMessage(tag, id, index, value); });
+}
+
+void THostLink::ParamChangedByUser(int param, int value) {
+    Reach([&](TZumblyPlugHost& host, int64_t tag) { host.ParamChangedByUser(tag, param, value); });
+}
 
 static String TextAt(intptr_t address) {
     return address ? Utf8ToString(reinterpret_cast<const char*>(address)) : String();
@@ -24,7 +42,8 @@ String THostLink::ConvertText(int32_t id, const String& text) {
 }
 
 void THostLink::ShowHint(const String& text) {
-    Host.ShowHintText(Tag, StringToUtf8(text).c_str());
+    const std::string utf8 = StringToUtf8(text);
+    Reach([&](TZumblyPlugHost& host, int64_t tag) { host.ShowHintText(tag, utf8.c_str()); });
 }
 
 void THostLink::ShowPercentHint(int position, int total) {
@@ -40,15 +59,15 @@ void THostLink::ShowProgress(const String& text) {
 }
 
 void THostLink::ShowWarning(const String& caption, const String& text) {
-    const TNestedLoop loop(nullptr);
     Call(pmShowMessage, Address(StringToUtf8(caption + L"|" + text)), MB_ICONWARNING);
 }
 
 std::optional<String> THostLink::PromptText(const String& caption, const String& text) {
     char buffer[TZumblyPlugHost::PromptSize] = {};
     StringToUtf8(text).copy(buffer, sizeof buffer - 1);
-    const TNestedLoop loop(nullptr);
-    if (!Host.PromptText(-1, -1, StringToUtf8(caption).c_str(), buffer)) return {};
+    const std::string title = StringToUtf8(caption);
+    if (!Reach([&](TZumblyPlugHost& host, int64_t) { return host.PromptText(-1, -1, title.c_str(), buffer); }))
+        return {};
     buffer[sizeof buffer - 1] = 0;
     return Utf8ToString(buffer);
 }

@@ -1,5 +1,8 @@
 #pragma once
 // What a plug-in says to its host and asks of it, in texts and plain values instead of message numbers. UI thread only.
+//
+// The host may handle messages below any of these calls, and then release the plug-in or unload it. Everything stays in
+// place until the last of our calls has returned (TTestPlug::ReleasePlug), so nobody needs to ask afterwards.
 #include <optional>
 #include <vector>
 
@@ -14,9 +17,9 @@ struct TParamMenuItem {
 
 class THostLink {
 public:
-    THostLink(TZumblyPlugHost& host, int64_t tag) : Host(host), Tag(tag) {}
+    explicit THostLink(const TZumblyPlug& plug);
 
-    intptr_t Call(int32_t id, intptr_t index, intptr_t value) { return Host.HandlePlugMessage(Tag, id, index, value); }
+    intptr_t Call(int32_t id, intptr_t index, intptr_t value);
     // Messages that are answered with a text; the second one also takes a text.
     String AskText(int32_t id, int index);
     String ConvertText(int32_t id, const String& text);
@@ -31,7 +34,7 @@ public:
     void ShowInBrowser(const String& name);                                       // a file or a folder
 
     // ---- Parameters
-    void ParamChangedByUser(int param, int value) { Host.ParamChangedByUser(Tag, param, value); }
+    void ParamChangedByUser(int param, int value);
     std::vector<TParamMenuItem> ParamMenu(int param);
     void ChooseFromParamMenu(int param, int item) { Call(pmParamMenuChosen, param, item); }
 
@@ -42,8 +45,10 @@ public:
     String MakeExportName(const String& suffix);  // the project, the date, the suffix
 
 private:
-    TZumblyPlugHost& Host;
-    const int64_t Tag;
+    template <class Action>
+    auto Reach(Action action);  // all calls pass here
+    const TZumblyPlug& Plug;
+    const uint32_t UIThread;
 };
 
 String StripHintCodes(String text);  // a hint without its codes

@@ -48,12 +48,20 @@ TTestPlug::TTestPlug(int64_t tag, TZumblyPlugHost* host, TMakePlugWindow makeWin
     Link.Call(pmCreated, 0, 1);
 }
 
+// The host may do this below any call of ours, even one that works on the impulse. It loses sight of us at once; what
+// is still at work finds everything in its place.
 void TTestPlug::ReleasePlug() {
-    delete this;
+    Releasing = true;
+    {
+        const TCallScope scope;
+        Window->EndWork();
+        Window->ShowIn(nullptr);
+    }
+    LeaveHost();
+    AfterCalls([this] { delete this; });
 }
 
 TTestPlug::~TTestPlug() {
-    Releasing = true;
     FinishImpulse();
     Window->SetSample(nullptr);
     Window.reset();
@@ -317,7 +325,6 @@ intptr_t TTestPlug::HandleMessage(int32_t id, intptr_t index, intptr_t value) {
             ReferenceReplyText = StringToUtf8(Impulse.FileName);
             return reinterpret_cast<intptr_t>(ReferenceReplyText.c_str());
         case hmLoadFile:
-            // A failure is told below the host's own message loop, from which it may release us.
             if (Window->LoadFile(Utf8ToString(reinterpret_cast<const char*>(value)))) FinishImpulse();
             return 0;
         case hmFramePeriod:

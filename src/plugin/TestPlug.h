@@ -79,8 +79,8 @@ private:
     ~TTestPlug();
     intptr_t HandleMessage(int32_t id, intptr_t index, intptr_t value);
     intptr_t HandleCommand(int command, int value);
-    void ShowError(const String& text) { Link.ShowWarning(L"Error", text); }  // the host may release us meanwhile
-    void ShowErrorLater(const String& text);                                  // any thread, in the midst of anything
+    void ShowError(const String& text) { Link.ShowWarning(L"Error", text); }
+    void ShowErrorLater(const String& text);  // any thread, in the midst of anything
     void ShowFlags();
     void ImpulseKnobChanged();
     void SetSampleRate(int rate);

@@ -37,7 +37,7 @@ void TTestPlug::SetRecording(bool on) {
 }
 
 void TTestPlug::StopRecording() {
-    if (!Recording) return;
+    if (!Recording || Releasing) return;
     TInputRecorder::TBuffer dropped;
     {
         const THostLock lock(*PlugHost);

@@ -128,7 +128,7 @@ void TTestPlug::ApplyState(TPlugState& state) {
     if (state.IsCutShort)
         failure += (failure.empty() ? L"" : L"\r\r") +
                    String(L"Some settings of this project are of an unknown kind and were left out.");
-    if (!failure.empty()) ShowError(failure);  // the last: the host may release us below its message box
+    if (!failure.empty()) ShowError(failure);
 }
 
 // The project gets what the user has accepted. What sounds stays as it is.
@@ -153,6 +153,7 @@ private:
 };
 
 void TTestPlug::PersistState(IStream* stream, int32_t save) {
+    const TCallScope scope;
     try {
         TIStreamToStream wrapper(stream);
         if (save) {

@@ -31,7 +31,7 @@ void TVeskZumblyPlug::ShowProgress(TObject*, int position, int total) {
     Link.ShowProgress(text);
 }
 
-TVeskZumblyPlug::TVeskZumblyPlug(int64_t tag, TZumblyPlugHost* host) : Units({}), Link(*host, tag) {
+TVeskZumblyPlug::TVeskZumblyPlug(int64_t tag, TZumblyPlugHost* host) : Units({}), Link(*this) {
     HostTag = tag;
     PlugHost = host;
     Link.Call(pmCreating, 0, 0);
@@ -43,7 +43,25 @@ TVeskZumblyPlug::TVeskZumblyPlug(int64_t tag, TZumblyPlugHost* host) : Units({})
     HostFolder = Link.AskText(pmFolder, 0);
 }
 
+// Takes a released plug-in's calls while code of ours is still at work on it.
+static class TNoHost final : public TZumblyPlugHost {
+    intptr_t HandlePlugMessage(int64_t, int32_t, intptr_t, intptr_t) override { return 0; }
+    void ParamChangedByUser(int64_t, int32_t, int32_t) override {}
+    void ShowHintText(int64_t, const char*) override {}
+    void Unused4() override {}
+    void Unused5() override {}
+    void Unused6() override {}
+    void Unused7() override {}
+    void LockProcessing() override {}
+    void UnlockProcessing() override {}
+} noHost;
+
 TVeskZumblyPlug::~TVeskZumblyPlug() {
+    LeaveHost();
+}
+
+void TVeskZumblyPlug::LeaveHost() {
+    PlugHost = &noHost;
     auto& instances = PlugHelper().Instances;
     std::erase(instances, this);
     ThreadProgress().Hook =

@@ -53,6 +53,7 @@ public:
 
 protected:
     ~TVeskZumblyPlug();
+    void LeaveHost();  // it hears nothing more of this plug-in
 
 private:
     const TUnitsUser Units;  // keeps what the entry point has started; first here, so that it goes last

@@ -117,7 +117,7 @@ public:
     STDMETHODIMP GiveFeedback(DWORD effect) override {
         constexpr DWORD all = DROPEFFECT_COPY | DROPEFFECT_MOVE | DROPEFFECT_LINK;
         LastEffect = effect & all;
-        if (!Source) return DRAGDROP_S_USEDEFAULTCURSORS;  // nor may there be a screen object any more
+        if (!Source) return DRAGDROP_S_USEDEFAULTCURSORS;
         const TCallScope scope;
         if (Thumb) Thumb->Dimmed = LastEffect == DROPEFFECT_NONE;
         bool useDefault = true;

@@ -9,7 +9,7 @@
 #include "ui/menus/QuickMenuProp.h"
 #include "ui/RepeatTimer.h"
 
-// Forms that nobody closed need all that is listed before this. Among them may be a dialog that still runs.
+// Forms that nobody closed need all that is listed before this.
 static void FreeForms() {
     const TCallScope scope;
     const std::vector<TWeakRef<TForm>> forms(Screen->Forms().begin(), Screen->Forms().end());

@@ -164,9 +164,16 @@ void TWPControlForm::ShowInWindow(HWND window) {
     if (std::exchange(HadFocus, false) && GetFocus() == window) ::SetFocus(Handle());
 }
 
-void TWPControlForm::ForwardKeyToParent(const TMessage& message) {
-    const HWND host = HandleAllocated() ? GetAncestor(WindowHandle(), GA_PARENT) : nullptr;
-    if (LOWORD(message.WParam) && host) SendMessageW(host, message.Msg, message.WParam, message.LParam);
+// The host's window gets a key that nobody here has used in place of the default procedure: that one turns to the main
+// window for Alt and Alt+F4, as the host's own would do once more.
+void TWPControlForm::DefaultHandler(TMessage& message) {
+    const bool isKey = message.Msg == WM_KEYDOWN || message.Msg == WM_KEYUP || message.Msg == WM_SYSKEYDOWN ||
+                       message.Msg == WM_SYSKEYUP;
+    const HWND host = isKey && HandleAllocated() ? GetAncestor(WindowHandle(), GA_PARENT) : nullptr;
+    if (host)
+        message.Result = SendMessageW(host, message.Msg, message.WParam, message.LParam);
+    else
+        TWPControl::DefaultHandler(message);
 }
 
 // Swallowed while some window holds the mouse: a drag isn't to be disturbed.
@@ -209,13 +216,6 @@ void TWPControlForm::MouseWheelHandler(TMessage& message) {
 void TWPControlForm::Dispatch(TMessage& message) {
     const TWeakRef self(this);
     switch (message.Msg) {
-        case WM_KEYDOWN:
-        case WM_KEYUP:
-        case WM_SYSKEYDOWN:
-        case WM_SYSKEYUP:
-            TWPControl::Dispatch(message);
-            if (self) ForwardKeyToParent(message);
-            return;
         case CN_KEYDOWN:
         case CN_KEYUP:
             TWPControl::Dispatch(message);

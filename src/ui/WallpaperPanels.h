@@ -77,9 +77,9 @@ public:
     void Init() override;
     void MouseWheelHandler(TMessage& message) override;
     void Dispatch(TMessage& message) override;
+    void DefaultHandler(TMessage& message) override;
 
 private:
-    void ForwardKeyToParent(const TMessage& message);
     void WheelToHovered(TMessage& message);
     bool IsForwardingWheel = false;
     bool HadFocus = false;  // when it was hidden: it gets it back from the host

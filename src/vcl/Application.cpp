@@ -123,7 +123,6 @@ void TApplication::HandleException(TObject* sender) {
         text = L"Unknown error";
     }
     // What shows an error must not raise another one into Windows.
-    if (!Application) return;  // the library was stopped below the call that failed
     try {
         if (GetCapture()) SendMessageW(GetCapture(), WM_CANCELMODE, 0, 0);
         if (OnException)
@@ -164,7 +163,6 @@ void TModalScope::Finish() {
     for (const HWND window : Disabled)
         if (IsWindow(window)) EnableWindow(window, TRUE);
     if (Active && IsWindow(Active) && IsWindowVisible(Active)) SetActiveWindow(Active);
-    if (!Application || Application->FModalLevel == 0) return;  // the library was stopped below the dialog
     if (--Application->FModalLevel > 0) return;
     // The end of the program was meant for the host's loop, not only for ours.
     if (Application->FTerminated && !Application->Running) {

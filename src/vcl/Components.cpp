@@ -2,13 +2,17 @@
 
 #include <algorithm>
 #include <atomic>
+#include <memory>
+#include <utility>
 
 #include "vcl/Building.h"
+#include "vcl/ModuleUser.h"
 
 // Components that were freed while messages were being handled.
 static std::atomic<int> callDepth = 0;
 static std::vector<TComponent*> freed;
 static const TComponent* currentCaller = nullptr;
+static std::vector<std::function<void()>> waiting;  // for the end of all calls
 
 TCallScope::TCallScope(const TComponent* caller) : Outer(currentCaller) {
     ++callDepth;
@@ -28,11 +32,18 @@ TCallScope::~TCallScope() {
             freed.erase(freed.begin());
             delete component;
         }
-    --callDepth;
+    if (--callDepth > 0 || waiting.empty()) return;
+    for (const auto& action : std::exchange(waiting, {})) action();
 }
 
 bool IsInCallScope() {
     return callDepth > 0;
+}
+
+void AfterCalls(std::function<void()> action) {
+    if (!IsInCallScope()) return action();
+    const auto module = std::make_shared<const TModuleUser>();
+    waiting.push_back([action = std::move(action), module] { action(); });
 }
 
 TComponent* TComponent::FindComponent(const String& name) const {

@@ -18,6 +18,7 @@
 //     if (!self) return;
 //
 // UI thread only.
+#include <functional>
 #include <vector>
 
 #include "vcl/Classes.h"
@@ -139,3 +140,7 @@ private:
     const TComponent* const Outer;
 };
 bool IsInCallScope();  // any thread
+
+// Runs the action when no such scope lives any more: at once, or when the last one ends. Until then this library stays
+// loaded, whatever the host does.
+void AfterCalls(std::function<void()> action);

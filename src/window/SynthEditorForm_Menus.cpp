@@ -204,12 +204,10 @@ void TSynthEditorForm::DragBtnMouseMove(TObject*, TShiftState, int x, int y) {
     if (!IsDragStarted(ToolButtons[DragBtn], x, y, -1) || WAVEditor->Sample->IsEmpty()) return;
     THostLink& host = Reverb.GetHost();
     struct TDragging {
-        explicit TDragging(TSynthEditorForm& form) : Form(&form) { form.Reverb.GetHost().SetDragging(true); }
-        ~TDragging() {
-            if (Form) Form->Reverb.GetHost().SetDragging(false);
-        }
-        const TWeakRef<TSynthEditorForm> Form;  // the host may release the plug-in meanwhile
-    } const dragging(*this);
+        explicit TDragging(THostLink& host) : Host(host) { Host.SetDragging(true); }
+        ~TDragging() { Host.SetDragging(false); }
+        THostLink& Host;
+    } const dragging(host);
     try {
         WAVEditor->Files->DragSampleOut(host.ExportFolder(), host.MakeExportName({}));
     } catch (const Exception&) {  // the drop didn't happen; the file dialogs tell more

@@ -57,6 +57,13 @@ TEST_F(TPlainHost, AKeyWithAModifierIsNoPlainLetter) {
     EXPECT_GT(*std::ranges::max_element(block), 0.01f);  // the impulse is fired
 }
 
+TEST_F(TPlainHost, TheHostsWindowAnswersAltOnce) {
+    TypeKey(VK_MENU);
+    TypeKey(VK_F4, VK_MENU);
+    Pump(100);
+    EXPECT_EQ(Window.SystemCommands, (std::vector<int>{SC_KEYMENU, SC_CLOSE}));
+}
+
 TEST_F(TPlainHost, ABusyClipboardIsWaitedFor) {
     std::thread other([] {
         OpenClipboard(nullptr);
@@ -213,22 +220,28 @@ TEST_F(TPlainHost, AButtonStaysLitBelowTheMouseWhenItsMenuCloses) {
     EXPECT_LT(Changes(latency), 5);
 }
 
-// The host releases and unloads the plug-in from a loop of ours or its own, while our code is still on the stack.
+static TPoint KnobAt(TPoint window) {
+    return {window.X + 39, window.Y + 31};
+}
+
+// The host releases and unloads the plug-in from a loop of ours, or below any of our calls, while our code is still on
+// the stack.
 TEST(PlainHost, ReleasesThePlugInBelowWhateverIsOpen) {
     struct TCase {
         const char* Name;
         std::function<void(TPoint)> Open;       // the window's place
-        bool IsOwnDialog = false;               // of the host
+        int Call = TPlugHost::NoCall;           // below which it happens
         std::function<void(HWND)> Choose = {};  // what opens the next dialog within the first
     };
+    constexpr int Key = TPlugHost::NoCall - 1;  // that we give back
     const auto key = [](int key, int modifier = 0) { return [=](TPoint) { TypeKey(key, modifier); }; };
     const TCase cases[] = {
         {"menu", key(VK_F3)},
         {"name dialog", key('M', VK_MENU)},
         {"file dialog", key('S', VK_CONTROL)},
-        {"question to overwrite", key('S', VK_CONTROL), false,
+        {"question to overwrite", key('S', VK_CONTROL), TPlugHost::NoCall,
          [](HWND dialog) { SetChildText(dialog, L"Edit", L"Default", L"Default.wav"); }},
-        {"formats to compress", key('S', VK_CONTROL), false,
+        {"formats to compress", key('S', VK_CONTROL), TPlugHost::NoCall,
          [](HWND dialog) {
              const HWND types = ChildWith(dialog, L"ComboBox", L"Microsoft wave");
              SendMessageW(types, CB_SETCURSEL, 1, 0);
@@ -248,16 +261,49 @@ TEST(PlainHost, ReleasesThePlugInBelowWhateverIsOpen) {
              TypeKey(VK_DOWN);
              TypeKey(VK_RETURN);
          },
-         true},
+         TPlugHost::PromptCall},
         {"warning",
          [](TPoint window) {
              ClickAt(window.X + 78, window.Y + 122);
              ClickAt(window.X + 107, window.Y + 122);
          },
-         true},
+         pmShowMessage},
+        {"key for the host", key(VK_F12), Key},
+        {"knob's menu",
+         [](TPoint window) {
+             ClickAt(KnobAt(window).X, KnobAt(window).Y, TButton::Right);
+             TypeKey(VK_UP);
+             TypeKey(VK_RETURN);
+         },
+         pmParamMenuChosen},
+        {"browser", [](TPoint window) { ClickAt(window.X + 129, window.Y + 158); }, pmBrowse},
+        {"turned knob",
+         [](TPoint window) {
+             DragMouse(KnobAt(window), {KnobAt(window).X, window.Y + 51});
+         },
+         TPlugHost::ParamCall},
+        {"hint of a knob",
+         [](TPoint window) {
+             DragMouse(KnobAt(window), {KnobAt(window).X, window.Y + 51});
+         },
+         TPlugHost::HintCall},
+        {"new size", key(VK_RETURN), pmEditorResized},
+        {"typing switched", [](TPoint window) { ClickAt(window.X + KbInputX, window.Y + KbInputY); }, pmKeyboardInput},
+        {"script that never ends",
+         [](TPoint window) {
+             ClickAt(window.X + 552, window.Y + 122);
+             TypeKey('Z');
+         }},
+        {"progress", key('X', VK_CONTROL), pmShowProgress},
     };
+    const String script = BinFolder() + L"Data\\Scripts\\Zoo.QXSCRIPT";
+    {
+        constexpr std::string_view program = "script \"Zoo\" language javascript;\nwhile (true) ShowMessage('Again');";
+        TFileStream(script, fmCreate).WriteBuffer(program.data(), program.size());
+    }
     HandleMessages = TPlugHost::PumpMessages;
     for (const TCase& test : cases) {
+        SCOPED_TRACE(test.Name);
         const TMainWindow mainWindow;
         std::optional<TPlugHost> host(std::in_place, BinFolder() + L"Halvorin_x64.dll", BinFolder(), mainWindow.Handle);
         std::optional<THostWindow> window(std::in_place, *host);
@@ -267,14 +313,21 @@ TEST(PlainHost, ReleasesThePlugInBelowWhateverIsOpen) {
         HWND first = nullptr;
         bool wasOpen = false;
         const auto release = [&] {
-            wasOpen =
-                test.IsOwnDialog || (VisibleDialog(mainWindow.Handle) && VisibleDialog(mainWindow.Handle) != first);
+            wasOpen = test.Call != TPlugHost::NoCall ||
+                      (VisibleDialog(mainWindow.Handle) && VisibleDialog(mainWindow.Handle) != first);
             window.reset();
             host.reset();
         };
         std::optional<TLater> later, inner;
-        if (test.IsOwnDialog)
-            host->OnDialog = release;
+        host->ParamMenuEntry = "Edit events";
+        if (test.Call == Key)
+            window->OnKey = release;
+        else if (test.Call != TPlugHost::NoCall)
+            host->OnCall = [&](int call) {
+                if (call != test.Call || wasOpen) return false;
+                release();
+                return true;
+            };
         else
             later.emplace(1500, [&] {
                 if (!test.Choose) return release();
@@ -292,6 +345,7 @@ TEST(PlainHost, ReleasesThePlugInBelowWhateverIsOpen) {
         EXPECT_EQ(GetModuleHandleW(L"Halvorin_x64.dll"), nullptr) << test.Name;
         EXPECT_TRUE(IsWindowEnabled(mainWindow.Handle)) << test.Name;
     }
+    DeleteFileW(script.c_str());
 }
 
 }  // namespace

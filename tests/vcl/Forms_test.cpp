@@ -237,21 +237,30 @@ TEST(Panels, LiveInWindowsOfAHost) {
 }
 
 // The host may close the plug-in while one of its dialogs is open.
-TEST(Library, MayStopBelowADialog) {
+TEST(Library, StopsWhenItsDialogHasReturned) {
     struct TStopper {
         TForm* Dialog;
+        bool HasStopped = false;
         void Tick(TObject* timer) {
             static_cast<TTimer*>(timer)->Free();
-            Dialog->Free();
-            StopForms();
-            StartForms();
+            AfterCalls([this] {
+                StopForms();
+                StartForms();
+                HasStopped = true;
+            });
+            Dialog->ModalResult = mrOk;
         }
     } stopper{Create<TTestForm>(nullptr)};
     auto* const timer = Create<TTimer>(nullptr);
     timer->SetInterval(50);
     timer->SetOnTimer(Bind<&TStopper::Tick>(&stopper));
-    EXPECT_EQ(stopper.Dialog->ShowModal(), mrCancel);
-    EXPECT_EQ(Application->ModalLevel(), 0);
+    {
+        const TCallScope scope;
+        EXPECT_EQ(stopper.Dialog->ShowModal(), mrOk);
+        EXPECT_FALSE(stopper.HasStopped);
+        stopper.Dialog->Free();
+    }
+    EXPECT_TRUE(stopper.HasStopped);
 }
 
 TEST(Library, LeavesNothingBehindWhenItStops) {

@@ -222,7 +222,7 @@ bool TFavOpenDialog::Execute() {
         dialog->Unadvise(cookie);
         modal.Finish();
     }
-    if (!self || !Application) return false;  // the plug-in was released meanwhile
+    if (!self) return false;
     ShareFavorites();
     if (shown != S_OK) return false;
 

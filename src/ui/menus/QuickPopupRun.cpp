@@ -159,7 +159,7 @@ TQuickPopupRun::~TQuickPopupRun() {
     } catch (...) {
         Application->HandleException(nullptr);
     }
-    if (Screen && !Outer) Screen->SetCursor(crDefault);
+    if (!Outer) Screen->SetCursor(crDefault);
 }
 
 void TQuickPopupRun::Run(int x, int y) {
