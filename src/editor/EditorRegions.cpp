@@ -163,7 +163,8 @@ void TEditorRegions::VisitRegions(const String& stepName, const std::function<bo
         if (!editor || !Editor.Sample || isEnded) return;
         Editor.Repaint();
         if (!goesOn) break;
-        i += 1 + Editor.Sample->RegionCount() - count;  // a clone lies behind its region; a deleted one made room
+        // A clone lies behind its region; a deleted one made room.
+        i = std::max(i + 1 + Editor.Sample->RegionCount() - count, 0);
     }
     const TEditorEdit edit(Editor, MEUpdate_Selection);
     Editor.SetSelection(-1, -1);

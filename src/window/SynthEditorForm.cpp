@@ -63,12 +63,13 @@ void TSynthEditorForm::Shutdown() {
 
 void TSynthEditorForm::ShowIn(HWND hostWindow) {
     const TAnimTickMethod tick = Bind<&TSynthEditorForm::EditorTick>(this);
+    // A dialog has disabled the windows that there were, not the one that the panel moves to.
+    if (hostWindow != SynthPanel->ParentWindow()) EndInput(nullptr);
     if (hostWindow) {
         SynthPanel->ShowInWindow(hostWindow);
         AnimClockRegister(tick, false);
         ForwardHintsOf(this);
     } else {
-        EndInput(nullptr);
         AnimClockUnregister(tick);
         StopHintsOf(this);
         if (!SynthPanel->ParentWindow()) return;

@@ -241,7 +241,8 @@ static bool ChangesSample(int command) {
 
 bool TSynthEditorForm::EditorCommand(int command, int value) {
     const TCallScope scope(this);
-    if (RecBtn->Down() && ChangesSample(command)) return true;
+    // A menu, too, acts on what was there when it opened.
+    if ((RecBtn->Down() || HasNestedLoop(*this)) && ChangesSample(command)) return true;
     TMEnvEditor& editor = *WAVEditor;
     TQuickScroller& bar = *editor.TimeScroller;
     const TEditorMenus& menus = *editor.Menus;

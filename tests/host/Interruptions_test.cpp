@@ -1,5 +1,6 @@
 // The host acts whenever it likes: while a tool, a menu, a recording or a drag is under way. Nothing of the old sound
 // may reach the new one, and nothing that the user made may be lost.
+#include <list>
 #include <optional>
 #include <thread>
 
@@ -236,6 +237,20 @@ TEST_F(TInterruptions, HidingClosesWhateverIsOpen) {
     EXPECT_EQ(Embedded(), Long);
 }
 
+// Nobody has disabled that frame: the user would edit below the dialog.
+TEST_F(TInterruptions, ANewFrameClosesWhateverIsOpen) {
+    const TMainWindow frame;
+    for (const auto& [key, modifier] : {std::pair{int('L'), VK_CONTROL}, {VK_F2, 0}, {int('A'), VK_MENU}}) {
+        During(key, modifier, [&] { Host.Plug().HandleHostMessage(hmShowEditor, 0, intptr_t(frame.Handle)); });
+        EXPECT_EQ(GetAncestor(HWND(Host.Plug().EditorHandle), GA_PARENT), frame.Handle);
+        Window.ShowPlug(true);
+        Click(300, 140);
+        Pump(100);
+    }
+    EXPECT_EQ(ImpulseFrames(), 30000);
+    EXPECT_EQ(Host.LastError, "");
+}
+
 TEST_F(TInterruptions, TheCurveTakesTheKeysThatEdit) {
     Click(Equalizer, Tabs);
     Pump(100);
@@ -299,6 +314,35 @@ TEST_F(TInterruptions, NamingAllRegionsEndsWithTheirSample) {
             Window.ShowPlug(true);
             TypeKey(VK_ESCAPE);
         }
+}
+
+TEST_F(TInterruptions, NoRegionVanishesWhileAllAreNamed) {
+    TWAVSample sample(2, sfFloat32, 30000, false);
+    for (int i = 0; i < 5; i++) sample.AddRegion("Part", i * 5000, i * 5000 + 4999);
+    SaveWAVFile(sample, L"regions_ir.wav");
+    Host.LoadImpulse(ExpandFileName(L"regions_ir.wav"));
+    Pump(100);
+    int step = 0;
+    std::list<TLater> later;
+    const std::function<void()> choose = [&] {
+        for (const int command : {hcTrim, hcUndo}) Host.Plug().HandleHostMessage(hmCommand, command, 1);
+        PumpAfterInput = false;
+        TypeKey('K');  // "Kick"
+        PumpAfterInput = true;
+        if (++step < 5) later.emplace_back(400, choose);
+    };
+    later.emplace_back(700, choose);
+    PumpAfterInput = false;  // Alt is up before the first menu opens
+    TypeKey(VK_F2, VK_MENU);
+    PumpAfterInput = true;
+    Pump(3000);
+    EXPECT_EQ(step, 5);
+    EXPECT_EQ(VisibleDialog(MainWindow.Handle), nullptr);
+    TWAVSample named;
+    LoadWAVFromMemory(named, Embedded());
+    EXPECT_EQ(named.RegionCount(), 5);
+    EXPECT_EQ(named.Length, 30000);
+    for (int i = 0; i < named.RegionCount(); i++) EXPECT_EQ(named.GetRegion(i)->Name, "Kick") << i;
 }
 
 TEST_F(TInterruptions, AFailedSaveLeavesTheNextSampleAlone) {
