@@ -52,10 +52,11 @@ TTestPlug::TTestPlug(int64_t tag, TZumblyPlugHost* host, TMakePlugWindow makeWin
 // is still at work finds everything in its place.
 void TTestPlug::ReleasePlug() {
     Releasing = true;
-    {
+    try {
         const TCallScope scope;
         Window->EndWork();
         Window->ShowIn(nullptr);
+    } catch (const std::exception&) {  // then the window goes with the rest
     }
     LeaveHost();
     AfterCalls([this] { delete this; });

@@ -102,7 +102,8 @@ void TForm::CreateParams(TCreateParams& params) {
 HWND TForm::OwnerWindow() {
     TForm* active = FModal ? Screen->ActiveForm() : nullptr;
     if (active && active != this && active->Showing()) return GetAncestor(active->Handle(), GA_ROOT);
-    return Application->MainForm == this ? nullptr : Application->MainFormHandle();
+    const HWND main = Application->MainForm == this ? nullptr : Application->MainFormHandle();
+    return IsWindow(main) ? main : nullptr;  // the host may have destroyed its own
 }
 
 void TForm::CreateWnd() {

@@ -157,6 +157,19 @@ TEST_F(TPlainHost, HidingTheEditorClosesItsMenusAndEndsADrag) {
     EXPECT_EQ(VisibleDialog(MainWindow.Handle), nullptr);
 }
 
+// Each of these instances was told another main window, and the latest is gone.
+TEST_F(TPlainHost, TheEditorHidesWithoutAMainWindow) {
+    {
+        const TMainWindow other;
+        const TPlugHost second(BinFolder() + L"Halvorin_x64.dll", BinFolder(), other.Handle);
+        Window.ShowPlug(false);
+        Window.ShowPlug(true);
+    }
+    Window.ShowPlug(false);
+    EXPECT_EQ(Host.LastError, "");
+    EXPECT_FALSE(IsWindowVisible(HWND(Host.Plug().EditorHandle)));
+}
+
 TEST_F(TPlainHost, TheRightButtonOnlyMakesADragFiner) {
     const TPoint knob = At(39, 31);
     MoveMouse(knob.X, knob.Y);
