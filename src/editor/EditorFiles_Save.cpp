@@ -189,9 +189,8 @@ bool TEditorFiles::SaveSampleFile(TWAVSample& sample, const String& fileName) {
         Editor.Sample->FileName = fileName;
         Editor.Sample->Title = title;
         const bool isCopy = &sample != Editor.Sample;
-        Editor.SetOrigin({.Modified = isCopy,
-                          .IsOnlyHere = isCopy && Editor.Origin().IsOnlyHere,
-                          .Setup = Editor.Origin().Setup});
+        Editor.SetOrigin(
+            {.Modified = isCopy, .IsOnlyHere = isCopy && Editor.Origin().IsOnlyHere, .Setup = Editor.Origin().Setup});
     }
     Editor.SetStatusText(L"Saved.");
     return true;

@@ -18,7 +18,7 @@ TEST_F(TPlainHost, TheShortcutsPrintedInTheMenusWork) {
     TypeKey('Z', VK_CONTROL);
     Pump(200);
     const size_t whole = ProjectSize();
-    EXPECT_LT(whole, 1000u);  // what the file holds is referred to again
+    EXPECT_LT(whole, 1000u);   // what the file holds is referred to again
     TypeKey('Z', VK_CONTROL);  // redone
     Pump(200);
     EXPECT_EQ(ProjectSize(), cut);
