@@ -239,14 +239,11 @@ TEST_F(Wheels, HoveredKnobsGlowAndGoOut) {
     knob->SetParent(Form->Root);
     const TPoint p = Centre(knob);
     MoveMouse(p.X, p.Y);
-    Pump(1000);
-    EXPECT_EQ(knob->Light, 1);
+    EXPECT_TRUE(PumpUntil([&] { return knob->Light == 1; }));
     MoveMouse(900, 600);
-    Pump(200);
-    EXPECT_LT(knob->Light, 0.8f);
+    EXPECT_TRUE(PumpUntil([&] { return knob->Light < 0.8f; }));
     EXPECT_GT(knob->Light, 0);
-    Pump(2000);
-    EXPECT_EQ(knob->Light, 0);  // and the clock may sleep
+    EXPECT_TRUE(PumpUntil([&] { return knob->Light == 0; }));  // and the clock may sleep
 }
 
 TEST_F(Wheels, SelectorsTakeClicksDragsAndTheWheel) {

@@ -13,9 +13,15 @@
 enum class TButton { Left, Right, Middle };
 
 void Pump(int milliseconds = 30);  // handles messages for that long; each function below ends with it
-extern void (*HandleMessages)();   // all that wait; the application's own loop, unless a test has another one
-extern bool IsFinger;              // the mouse marked as Windows marks the one that it makes of a finger
-extern bool PumpAfterInput;        // False while a modal loop (a menu, a dialog) handles them itself
+// Handles them until the condition holds: what happens by itself gets the time that a busy machine takes for it.
+template <class TCondition>
+bool PumpUntil(const TCondition& condition) {
+    for (int i = 0; i < 1000 && !condition(); ++i) Pump(10);
+    return condition();
+}
+extern void (*HandleMessages)();  // all that wait; the application's own loop, unless a test has another one
+extern bool IsFinger;             // the mouse marked as Windows marks the one that it makes of a finger
+extern bool PumpAfterInput;       // False while a modal loop (a menu, a dialog) handles them itself
 
 void MoveMouse(int x, int y);
 void PressMouse(TButton button = TButton::Left);

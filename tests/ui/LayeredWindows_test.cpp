@@ -64,11 +64,9 @@ TEST(FlyingText, StaysOnTheDesktopAndGoesByItself) {
     ASSERT_TRUE(text);
     EXPECT_LE(text->Bounds().Right, Screen->DesktopRect().Right);
     const int top = text->Bounds().Top;
-    Pump(800);
+    EXPECT_TRUE(PumpUntil([&] { return !text || text->Bounds().Top < top; }));
     ASSERT_TRUE(text);
-    EXPECT_LT(text->Bounds().Top, top);
-    Pump(800);
-    EXPECT_FALSE(text);
+    EXPECT_TRUE(PumpUntil([&] { return !text; }));
     SetFancyAnimationLevel(1);
     EXPECT_FALSE(AnimateText({100, 100}, L"Saved"));
     SetFancyAnimationLevel(2);

@@ -2,8 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
-
+#include "support/RealInput.h"
 #include "ui/RepeatTimer.h"
 #include "vcl/Application.h"
 
@@ -60,7 +59,7 @@ TEST(QuickTimers, StoppingOneLeavesTheOthersTicks) {
     const auto a = MakeTimer(stopped, 10), b = MakeTimer(running, 10);
     a->SetEnabled(true);
     b->SetEnabled(true);
-    Sleep(105);  // both have ticks waiting
+    Sleep(500);  // both have ticks waiting
     a->SetEnabled(false);
     a->SetEnabled(true);  // what waits is from before
     a->SetEnabled(false);
@@ -75,6 +74,7 @@ TEST(QuickTimers, AHandlerMayFreeItsTimer) {
     timer->NoOverflow = true;
     counter.FreeInTick = timer.release();
     counter.FreeInTick->SetEnabled(true);
+    EXPECT_TRUE(PumpUntil([&] { return counter.Ticks > 0; }));
     RunFor(60);
     EXPECT_EQ(counter.Ticks, 1);
 }
@@ -95,10 +95,9 @@ TEST(QuickTimers, WhatAHandlerThrowsIsShownAndTheTimerGoesOn) {
         timer->SetInterval(5);
         timer->OnTimer = Bind<&THandler::Tick>(&handler);
         timer->SetEnabled(true);
-        RunFor(100);
+        EXPECT_TRUE(PumpUntil([&] { return handler.Ticks > 1; }));
     }
     Application->OnException = {};
-    EXPECT_GT(handler.Ticks, 1);
     EXPECT_EQ(handler.Shown, handler.Ticks);
 }
 
@@ -111,21 +110,20 @@ TEST(QuickTimers, FastTicksNeverStall) {
         timers.back()->NoOverflow = true;
         timers.back()->SetEnabled(true);
     }
-    const auto hasAll = [&counters] {
-        return std::ranges::all_of(counters, [](const TCounter& counter) { return counter.Ticks >= 500; });
-    };
-    const DWORD start = GetTickCount();
-    while (!hasAll() && GetTickCount() - start < 20000) Application->ProcessMessages();
-    EXPECT_TRUE(hasAll());
+    for (const TCounter& counter : counters)
+        for (int ticks = 0; ticks < 500; ticks = counter.Ticks) {
+            const DWORD start = GetTickCount();
+            while (counter.Ticks <= ticks && GetTickCount() - start < 10000) Application->ProcessMessages();
+            ASSERT_GT(counter.Ticks, ticks);
+        }
 }
 
 TEST(RepeatTimer, BelongsToTheLastOneThatStartedIt) {
     TCounter first, second;
     StartRepeatTimer(10, Bind<&TCounter::Tick>(&first));
     StartRepeatTimer(10, Bind<&TCounter::Tick>(&second));
-    RunFor(80);
+    EXPECT_TRUE(PumpUntil([&] { return second.Ticks > 2; }));
     EXPECT_EQ(first.Ticks, 0);
-    EXPECT_GT(second.Ticks, 2);
     EXPECT_FALSE(StopRepeatTimerOf(&first));
     EXPECT_FALSE(StopRepeatTimerFor(Bind<&TCounter::Tick>(&first)));
     EXPECT_TRUE(StopRepeatTimerOf(&second));
