@@ -20,7 +20,7 @@ int KindOf(std::span<const uint8_t> state) {
 }  // namespace
 
 void TEditorFiles::ReplaceCurve(const TCustomMEnvelope& curve) {
-    const TEditorEdit edit(Editor, MEUpdate_All, false);
+    const TEditorEdit edit(Editor, MEUpdate_Curve, false);
     Editor.Envelope->Assign(curve);
     EnvelopeReloaded();
 }

@@ -14,7 +14,7 @@ void TEnvelopeCommands::ChangeCurve(const wchar_t* name, Change change) {
     if (!Editor.Envelope) return;
     Editor.Undo->SaveEnvUndo(name);
     {
-        const TEditorEdit edit(Editor, MEUpdate_All, false);
+        const TEditorEdit edit(Editor, MEUpdate_Curve, false);
         change(*Editor.Envelope);
         Editor.Envelope->Prepare();
     }

@@ -68,6 +68,7 @@ enum TMEUpdateFlags : uint16_t {
     MEUpdate_Regions = 0x0400,
     MEUpdate_NoiseThres = 0x0800,
     MEUpdate_All = 0x0FFF,
+    MEUpdate_Curve = MEUpdate_All & ~(MEUpdate_Waveform | MEUpdate_Format | MEUpdate_Regions),  // the sample stays
 };
 using TMEUpdate = uint16_t;
 

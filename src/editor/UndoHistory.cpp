@@ -140,8 +140,14 @@ void TUndoHistory::SaveReplaced(const String& name) {
 }
 
 void TUndoHistory::FileReplaced(const String& fileName) {
-    for (const auto& step : Steps) step->FileReplaced(fileName);
-    if (!Editor.Sample || !SameText(Editor.Sample->FileName, fileName)) return;
+    if (!Editor.Sample) return;
+    const auto tell = [&](auto step, auto end) {  // from the present state on: not all steps hold the sample's name
+        for (String name = Editor.Sample->FileName; step != end; ++step) (*step)->FileReplaced(fileName, name);
+    };
+    const auto present = Steps.end() - FUndoPos;
+    tell(present, Steps.end());
+    tell(std::make_reverse_iterator(present), Steps.rend());
+    if (!SameText(Editor.Sample->FileName, fileName)) return;
     TSampleOrigin origin = Editor.Origin();
     origin.Modified = origin.IsOnlyHere = true;
     Editor.SetOrigin(std::move(origin));

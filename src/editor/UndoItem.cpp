@@ -157,8 +157,9 @@ void TUndoItem::Show(const TState& state) {
         Editor.Commands->SelectAmpEnvelope(Flags & ufView ? state.AmpMapIndex : Editor.AmpMapIndex);
 }
 
-void TUndoItem::FileReplaced(const String& fileName) {
-    if (Held.Sample && SameText(Held.Sample->FileName, fileName)) Held.Origin.Modified = Held.Origin.IsOnlyHere = true;
+void TUndoItem::FileReplaced(const String& fileName, String& name) {
+    if (Held.Sample) name = Held.Sample->FileName;
+    if (SameText(name, fileName)) Held.Origin.Modified = Held.Origin.IsOnlyHere = true;
 }
 
 void TUndoItem::RenderTo(TWAVSample& target) const {

@@ -46,7 +46,8 @@ public:
     int64_t AudioSize() const { return Held.Audio ? Held.Audio->Size() : 0; }
     bool HoldsWhole() const { return Held.Audio && Held.Audio->IsWhole(); }  // it fits any sample
     const TSampleOrigin& Origin() const { return Held.Origin; }              // of the sample it holds
-    void FileReplaced(const String& fileName);                               // the sample in it was that file's
+    // The sample of this state was that file's. Name: that of the state next to it, then its own.
+    void FileReplaced(const String& fileName, String& name);
     bool MetFullDisk() const { return Held.Audio && Held.Audio->MetFullDisk(); }
 
     const String Name;

@@ -122,7 +122,7 @@ void TMEEnvelopeToolForm::Update(bool change, bool withUndo) {
     const std::unique_ptr<TCustomMEnvelope> changed = Backup->Clone();
     if (change) Change(*changed);
     {
-        const TEditorEdit edit(*Editor, MEUpdate_All, false);
+        const TEditorEdit edit(*Editor, MEUpdate_Curve, false);
         Editor->Envelope->Assign(*Backup);
         if (withUndo) Editor->Undo->SaveEnvUndo(UndoName());
         Editor->Envelope->Assign(*changed);

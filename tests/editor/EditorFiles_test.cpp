@@ -138,6 +138,26 @@ TEST_F(EditorFiles, ASavedSampleGoesByItsNewName) {
     }
 }
 
+// A project refers to an unmodified sample's file, which no longer holds what undo brings back.
+TEST_F(EditorFiles, WhatAReplacedFileHeldIsModifiedWhenItComesBack) {
+    Editor.SetSample(Sample.get());
+    ASSERT_TRUE(Editor.Files->SaveSampleFile(*Sample, In(L"hall.wav")));
+    Editor.Undo->ClearUndo();
+    Editor.Commands->SelectAmpEnvelope(1);
+    Editor.Menus->VolMapFlipMenu->Click();
+    Editor.Envelope->Points[0].Value = 0;  // nothing is left of the sample's start
+    EXPECT_FALSE(Editor.Origin().Modified) << "the curve lies over it";
+    Editor.Commands->MixdownBeforeSave();
+    ASSERT_TRUE(Editor.Files->SaveSampleFile(*Sample, In(L"hall.wav")));
+    EXPECT_FALSE(Editor.Origin().Modified);
+    for (int steps = 1; steps <= 2; steps++) {
+        Editor.Undo->RestoreUndo(steps);
+        EXPECT_TRUE(Editor.Origin().Modified) << steps;
+    }
+    Editor.Undo->RestoreUndo(0);
+    EXPECT_FALSE(Editor.Origin().Modified);
+}
+
 TEST_F(EditorFiles, SaysWhenAFolderRefusesWrites) {
     Editor.SetSample(Sample.get());
     Editor.SetOrigin({.Modified = true});
