@@ -96,6 +96,7 @@ private:
     void SetByHand(size_t setting);
     void BeginLevels();
     void LevelsChanged();
+    void SendLevel();
     void TakeLevels();
 
     void RequestImpulseUpdate();
@@ -159,7 +160,7 @@ private:
     int EditDepth = 0;
     uint16_t EditedParts = 0;
     bool ImpulseWanted = false;  // within an edit: by knobs that it moves
-    std::mutex HandoverLock;     // for the two below, never held for long
+    std::mutex HandoverLock;     // for the two below and the level of the engine, never held for long
     std::unique_ptr<const TImpulseSettings> NewSettings;
     String LaterError;
 

@@ -24,7 +24,7 @@ protected:
                 // The engine keeps the impulse that it has.
                 Plug.ShowErrorLater(error.Message());
             }
-            if (Plug.HeardTurn == Plug.LevelTurn) Plug.Engine.SetLevel(Plug.WetGain);  // the knob may have moved
+            Plug.SendLevel();  // the knob may have moved
         } while (LockedDecrement(Plug.UpdateRequests) > 0 && !Plug.Releasing);
     }
 

@@ -5,6 +5,7 @@
 // are his. And no level is heard before the impulse that it was set for.
 #include <algorithm>
 #include <array>
+#include <mutex>
 #include <optional>
 #include <utility>
 
@@ -58,18 +59,25 @@ void TTestPlug::SetByHand(size_t setting) {
 
 // Those that are set from now on belong to the impulse that is asked for next.
 void TTestPlug::BeginLevels() {
+    const std::lock_guard lock(HandoverLock);
     ++LevelTurn;
 }
 
 // By the user's hand they are heard at once, unless such an impulse is on its way. One that failed doesn't come.
 void TTestPlug::LevelsChanged() {
-    if (!SettingUp && UpdateRequests == 0) HeardTurn = LevelTurn.load();
+    if (!SettingUp && !Recording && UpdateRequests == 0) HeardTurn = LevelTurn.load();
+    SendLevel();
+}
+
+// Any thread. The knob may move meanwhile: the last one to get the lock sends its latest position.
+void TTestPlug::SendLevel() {
+    const std::lock_guard lock(HandoverLock);
     if (HeardTurn == LevelTurn) Engine.SetLevel(WetGain);
 }
 
-// Inside the host's lock, or on the audio thread.
+// Inside the host's lock, or on the audio thread. While an impulse is recorded, the one before isn't heard.
 void TTestPlug::TakeLevels() {
-    if (HeardTurn != LevelTurn) return;
+    if (HeardTurn != LevelTurn && !Recording) return;
     DryTarget = Levels.Dry;
     InputMatrix.Target = Levels.Input;
     WetMatrix.Target = Levels.Wet;

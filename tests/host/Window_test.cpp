@@ -245,6 +245,42 @@ TEST_F(TWindowTest, AProjectOverAnEditedImpulseIsNoBurst) {
     }
 }
 
+// A soft room comes with a low wet level, which ends with it: the old room must not be heard at the next level.
+TEST_F(TWindowTest, AKnobTurnedWhileRecordingIsNoBurst) {
+    TPlugState slow = StateOf(Host);
+    slow.Knobs[2] = 600;
+    slow.Knobs[3] = 900;
+    SetState(Host, slow);
+    std::vector<float> room(2 * 70 * 1024);
+    room[24000] = room[24001] = 0.9f;
+    uint32_t seed = 1;
+    for (size_t i = 26000; i < 126000; i++) {
+        seed = seed * 1664525 + 1013904223;
+        room[i] = (float(seed) / 2147483648.0f - 1) * 0.002f;
+    }
+    Host.Plug().HandleHostMessage(hmCommand, hcRecord, 1);
+    for (size_t i = 0; i < room.size(); i += 2048) {
+        Host.Render(&room[i], &room[i], 1024);
+        Pump(1);
+    }
+    Host.Plug().HandleHostMessage(hmCommand, hcRecord, 1);
+    Pump(1000);
+    ASSERT_LT(Param(1), 250);
+
+    TAudio audio(Host);
+    audio.Level = 0.05f;
+    Host.Plug().HandleHostMessage(hmCommand, hcRecord, 1);
+    Pump(1500);
+    EXPECT_EQ(Param(1), slow.Params[1]);
+    Host.SetParam(0, 500);
+    audio.Peak();
+    Host.Plug().HandleHostMessage(hmCommand, hcRecord, 1);
+    Pump(500);
+    const float meanwhile = audio.PeakSince();
+    Pump(1500);
+    EXPECT_LT(meanwhile, 1.5f * audio.Peak());
+}
+
 TEST_F(TWindowTest, TheEqualiserResetsToFlat) {
     Click(Equalizer, Tabs);
     const std::vector<uint8_t> flat = Host.SaveState();
