@@ -209,3 +209,38 @@ std::optional<TWaveFormat> GetMPEGWaveFormat(std::span<const uint8_t> stream) {
     if (ReadMPEGData(data, stream) != 0 || data.Bitrate == 0) return {};
     return MakeFormat(data);
 }
+
+std::vector<uint8_t> JoinMPEGFrames(std::span<const uint8_t> stream, const TWaveFormat& format) {
+    std::vector<uint8_t> frames;
+    frames.reserve(stream.size());
+    bool inRun = false;  // a frame ended here
+    int freeLength = 0;  // of this run's frames without padding, if they don't tell it
+    for (size_t at = NextSync(stream, 0); at < stream.size();) {
+        TMPEGFrameHeader header = DecodeMPEGFrameHeader(stream, at);
+        if (IsFree(header)) {
+            const int padding = PaddingLength(header.Layer, header.Padding);
+            if (inRun && freeLength) {
+                header.FrameLength = uint16_t(freeLength + padding);
+                header.Valid = true;
+            } else if (MeasureFreeFrame(stream, at, header)) {
+                freeLength = header.FrameLength - padding;
+            }
+        }
+        const auto isFollowed = [&] {
+            const TMPEGFrameHeader next = DecodeMPEGFrameHeader(stream, at + header.FrameLength);
+            return (next.Valid || IsFree(next)) && Agree(header, next);
+        };
+        if (header.Valid && uint32_t(header.SampleRate) == format->SamplesPerSec &&
+            (header.ChannelMode == 3) == (format->Channels == 1) && (inRun || isFollowed())) {
+            const auto frame = stream.subspan(at, std::min<size_t>(header.FrameLength, stream.size() - at));
+            frames.insert(frames.end(), frame.begin(), frame.end());
+            at += frame.size();
+            inRun = true;
+        } else {
+            at = NextSync(stream, at + 1);
+            inRun = false;
+            freeLength = 0;
+        }
+    }
+    return frames;
+}

@@ -4,6 +4,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "sample/WaveFormat.h"
 
@@ -45,3 +46,7 @@ int ReadMPEGData(TMPEGData& data, std::span<const uint8_t> stream);
 // by two more; where there is none, the second also takes a stream of two frames.
 std::optional<TWaveFormat> FindFirstMPEGFrame(std::span<const uint8_t> data);
 std::optional<TWaveFormat> GetMPEGWaveFormat(std::span<const uint8_t> stream);
+
+// The frames of a stream with such a format, without the tags and damage before, between and behind them, of which
+// codecs bear little.
+std::vector<uint8_t> JoinMPEGFrames(std::span<const uint8_t> stream, const TWaveFormat& format);

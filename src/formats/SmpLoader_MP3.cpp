@@ -58,7 +58,8 @@ static TLoadResult Decode(const String& fileName, TWAVSample& sample) {
     sample.SetFormat(channels, sfInt16);
     sample.SetSampleRate((*source)->SamplesPerSec, 0);
     TFrameBuffer frames;
-    if (ConvertWAVData(stream, frames, *source, sample.GetWaveFormat(), nullptr, OpenMP3Codec()) != crOk)
+    if (ConvertWAVData(JoinMPEGFrames(stream, *source), frames, *source, sample.GetWaveFormat(), nullptr,
+                       OpenMP3Codec()) != crOk)
         return lrUnreadable;
     const int length = int(frames.Size() >> sample.FrameShift);
     sample.AttachData(std::move(frames), length);

@@ -112,7 +112,7 @@ TEST(DamagedFiles, NeverMakeAParserReadTooFar) {
              .Big<4>(0xFFFB9064),
          [](auto bytes) {
              FindFirstMPEGFrame(bytes);
-             GetMPEGWaveFormat(bytes);
+             if (const auto format = GetMPEGWaveFormat(bytes)) JoinMPEGFrames(bytes, *format);
          }},
     };
     std::mt19937 random(1);

@@ -143,6 +143,24 @@ TEST(MPEGFrames, OfOneStreamAgree) {
     EXPECT_EQ((*format)->AvgBytesPerSec, 25000u);
 }
 
+TEST(MPEGFrames, AreJoinedWithoutWhatLiesBetween) {
+    for (const auto& [header, length] : {std::pair(0xFFFB9064, 417), std::pair(0xFFFB0464, 600)}) {  // and a free rate
+        TFileBytes frames, stream;
+        const auto add = [&](int count) {
+            for (int i = 0; i < count; ++i)
+                for (TFileBytes* to : {&frames, &stream}) to->Big<4>(header).Zeros(size_t(length - 4));
+        };
+        stream.Text("TAG").Zeros(70000).Big<4>(header).Zeros(99);
+        add(4);
+        stream.Text("damage").Big<4>(0xFFFB9864);
+        add(3);
+        stream.Text("APETAGEX").Zeros(3000);
+        const auto format = FindFirstMPEGFrame(stream.Bytes);
+        ASSERT_TRUE(format);
+        EXPECT_TRUE(JoinMPEGFrames(stream.Bytes, *format) == frames.Bytes);
+    }
+}
+
 TEST(MPEGFrames, TellLengthAndEncoder) {
     const auto frames = [](uint32_t header, int length, int count) {
         TFileBytes data;
