@@ -18,29 +18,40 @@
 static constexpr int Hop = 10, OnsetRate = AnalysisRate / Hop, WindowSize = 128;
 static constexpr int Phases = 192;  // of a beat, for the coarse search
 
-// A short loop has to be repeated to be searched, and needn't be whole beats long: the search would find a tempo that
-// fits the joints. The beat tracker tells them from beats.
-static double TempoOfShortLoop(const TWAVSample& sample) {
-    TWAVSample copy(sample, true);
-    copy.Tempo = 0;
-    TTempoDetector(copy).Detect(TTempoMarkers::None);
-    return copy.Tempo;
-}
+static constexpr double LongestLoop = 10000;  // in milliseconds; shorter ones are repeated
 
 void TTempoDetectorEx::Detect(TWAVSample& sample) {
-    constexpr double shortest = 1000, longestShortLoop = 6000;
     Sample = &sample;
     Tempo = BeatOffset = 0;
     const double ms = sample.FramesToMs(sample.Length);
-    if (ms >= shortest && ms < longestShortLoop) Tempo = TempoOfShortLoop(sample);
-    if (ms >= shortest && Tempo == 0) {
+    if (ms >= 1000) {
         BuildSpectrum();
         ReportProgressText(nullptr, L"Adapting spectrum...", 0, 0);
         AdaptSpectrum();
         if (std::any_of(Onset.begin(), Onset.end(), [](float x) { return x > 0; })) SearchTempo();
+        if (ms < LongestLoop && Tempo > 0) CompareWithBeats(ms);
         Onset = {};
     }
     ReportProgressText(nullptr, L"Done.", 0, 0);
+}
+
+// A loop that was repeated needn't be whole beats long: then the search found what fits the joints. The beat tracker
+// tells them from beats, but is worse at loops that are cut well. Where the loop runs without a joint, the better of
+// the two tempos meets more.
+void TTempoDetectorEx::CompareWithBeats(double ms) {
+    TWAVSample copy(*Sample, true);
+    copy.Tempo = 0;
+    TTempoDetector(copy).Detect(TTempoMarkers::None);
+    if (copy.Tempo <= 0) return;
+    Onset.resize(std::min(Onset.size(), size_t(ms * OnsetRate / 1000)));
+    const TGrid beats = BestPhase(copy.Tempo);
+    const auto trust = [&](const TGrid& grid) {  // in few beats chance is large
+        const double count = ms * grid.BPM / 60000;
+        return grid.Score * count / (count + 2);
+    };
+    if (trust(beats) <= trust(BestPhase(Tempo))) return;
+    Tempo = beats.BPM;
+    BeatOffset = beats.Phase;
 }
 
 // Onset[i] is the level from 0.7 to 15 kHz around frame 10 i.
@@ -50,7 +61,7 @@ void TTempoDetectorEx::BuildSpectrum() {
     PrepareForAnalysis(work);
     std::vector<float> frames(WindowSize / 2);
     const double ms = work.FramesToMs(work.Length);
-    const int copies = ms > 0 && ms < 10000 ? 1 + Round(10000 / ms) : 1;  // a loop goes on
+    const int copies = ms > 0 && ms < LongestLoop ? 1 + Round(LongestLoop / ms) : 1;  // a loop goes on
     for (int i = 0; i < copies; ++i) frames.insert(frames.end(), work.FloatPtr(), work.FloatPtr(work.Length));
     Onset.resize(frames.size() / Hop);
     frames.resize(frames.size() + WindowSize);

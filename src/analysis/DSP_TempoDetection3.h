@@ -33,6 +33,7 @@ private:
     void BuildSpectrum();
     void AdaptSpectrum();
     void SearchTempo();
+    void CompareWithBeats(double ms);
     TGrid SearchCoarse() const;
     TGrid BestPhase(double bpm) const;
     TGrid SearchFine(const TGrid& coarse) const;

@@ -33,6 +33,19 @@ TEST(TempoDetectorEx, AShortLoopNeedNotBeWholeBeatsLong) {
     }
 }
 
+TEST(TempoDetectorEx, SyncopesOfAWellCutLoopAreNoBeats) {
+    for (const double tempo : {113.1, 127.7, 135.0}) {
+        const double beat = 60 / tempo;
+        TWAVSample loop(1, sfFloat32, int(8 * beat * 44100), true);
+        for (const double kick : {0.0, 0.5, 2.5, 4.0, 4.5, 6.5}) AddKick(loop, kick * beat);
+        for (const double snare : {1.0, 1.75, 2.25, 3.0, 5.0, 5.75, 6.25, 7.0}) AddSnare(loop, snare * beat);
+        for (int hat = 0; hat < 32; ++hat) AddHat(loop, hat * beat / 4);
+        TTempoDetectorEx detector;
+        detector.Detect(loop);
+        EXPECT_NEAR(detector.Tempo, tempo, 0.1);
+    }
+}
+
 TEST(TempoDetectorEx, NothingToFindLeavesTheSampleAlone) {
     for (const int length : {0, 1, 40000, 100000}) {
         TWAVSample sample(2, sfInt16, length, true);
