@@ -1,5 +1,6 @@
 // What the chunks of WAV files mean for a sample.
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <iterator>
 #include <set>
@@ -101,6 +102,15 @@ bool TParseWAV::KeepDataMapped(TBytes chunk) {
 
 // ---- Pitch, loop and tempo
 
+// What was typed is the shortest number that is stored so: 133.7, not 133.699997.
+static double AsTyped(float value) {
+    char text[64];
+    const char* const end = std::to_chars(text, text + sizeof text, value).ptr;
+    double result = value;
+    std::from_chars(text, end, result);
+    return result;
+}
+
 void TParseWAV::ReadSampler(TBytes chunk) {
     if (chunk.size() < 36) return;
     if (At<int32_t>(chunk, 28) > 0 && chunk.size() >= 52 && At<int32_t>(chunk, 48) >= At<int32_t>(chunk, 44)) {
@@ -111,7 +121,7 @@ void TParseWAV::ReadSampler(TBytes chunk) {
     if (!ImportPitchData) return;
     const int32_t note = At<int32_t>(chunk, 12);
     Sample.RootNote = note >= 0 && note <= 127 ? note : 60;
-    Sample.FineTune = At<uint32_t>(chunk, 16) / 4294967296.0 * 100;
+    Sample.FineTune = std::nearbyint(At<uint32_t>(chunk, 16) / 4294967296.0 * 1e8) / 1e6;
 }
 
 void TParseWAV::ReadInstrument(TBytes chunk) {
@@ -133,7 +143,7 @@ void TParseWAV::ReadAcid(TBytes chunk) {
     if (!(flags & (0x01 | 0x04 | 0x10)))
         Sample.SetNumBeats(At<int32_t>(chunk, 12));
     else if (std::isfinite(tempo))
-        Sample.Tempo = tempo;
+        Sample.Tempo = AsTyped(tempo);
     Sample.IsLoop = !(flags & 0x01) && ImportLoopFlag;
 }
 

@@ -55,7 +55,7 @@ TEST(SampleProperties, WhatIsSetComesBackFromAFile) {
         double Cents;
         int Note;
         double Stored;
-    } tunings[] = {{12.5, 60, 12.5}, {250, 62, 50}, {-250, 58, -50}, {1e300, 127, std::fmod(1e300, 100)}};
+    } tunings[] = {{12.3, 60, 12.3}, {250, 62, 50}, {-250, 58, -50}, {1e300, 127, std::fmod(1e300, 100)}};
     for (const auto& tuning : tunings)
         for (const double tempo : {0.0, 133.7}) {
             TWAVSample sample(1, sfFloat32, 50000, true), loaded;
@@ -71,9 +71,9 @@ TEST(SampleProperties, WhatIsSetComesBackFromAFile) {
             TMemoryStream file;
             SaveWAVToStream(sample, file, 0, sample.Length - 1, 0, wmStored);
             ASSERT_EQ(LoadWAVFromMemory(loaded, file.Contents()), lrOk);
-            EXPECT_NEAR(loaded.Tempo, tempo, 1e-4);
+            EXPECT_EQ(loaded.Tempo, tempo);
             EXPECT_EQ(loaded.IsLoop, tempo > 0);
-            EXPECT_NEAR(loaded.RootNote * 100 + loaded.FineTune, sample.RootNote * 100 + sample.FineTune, 1e-3);
+            EXPECT_DOUBLE_EQ(loaded.RootNote * 100 + loaded.FineTune, sample.RootNote * 100 + sample.FineTune);
         }
 }
 
