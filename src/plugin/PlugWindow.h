@@ -40,6 +40,7 @@ public:
 
     // Shows the panel inside the host's window, hides it for null. The panel's own window handle, null if it has none.
     virtual void* ShowIn(void* hostWindow) = 0;
+    virtual void Leave() = 0;  // hides it for good; until it goes, no dialog or menu of it stays open
     virtual double DisplayScale() const = 0;
     virtual bool IsModalDialogOpen() const = 0;
     virtual void Post(TPlugNews news) = 0;  // the UI thread then calls IReverb::HandleNews

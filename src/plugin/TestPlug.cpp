@@ -54,8 +54,7 @@ void TTestPlug::ReleasePlug() {
     Releasing = true;
     try {
         const TCallScope scope;
-        Window->EndWork();
-        Window->ShowIn(nullptr);
+        Window->Leave();
     } catch (const std::exception&) {  // then the window goes with the rest
     }
     LeaveHost();

@@ -21,6 +21,7 @@
 #include "ui/LayeredAnims.h"
 #include "ui/menus/QuickPopupMenu.h"
 #include "ui/WallpaperPanels.h"
+#include "vcl/ExtCtrls.h"
 #include "window/EditorHints.h"
 #include "window/WindowColors.h"
 
@@ -92,6 +93,15 @@ void TSynthEditorForm::EndWork() {
         editor->Files->EndPreview();
         editor->Tools->ReleaseDialogs();
     }
+}
+
+// What is still at work below a call of the host's may yet open a menu or a dialog.
+void TSynthEditorForm::Leave() {
+    EndWork();
+    ShowIn(nullptr);
+    auto* const timer = Create<TTimer>(this);
+    timer->SetInterval(10);
+    timer->SetOnTimer(Bind<&TSynthEditorForm::EndInput>(this));
 }
 
 void TSynthEditorForm::ShowTrials(bool value) {

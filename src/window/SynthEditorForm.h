@@ -55,6 +55,7 @@ public:
     bool EditorCommand(int command, int value);  // False: it isn't one for the editor
     void EndWork();                              // what works on the impulse or the equaliser, a recording included
     void ShowTrials(bool value);
+    void Leave();  // for good
     bool OwnsControl(const TComponent* component) const;
 
     IReverb& Reverb;

@@ -23,6 +23,7 @@ public:
         Form->ShowIn(HWND(hostWindow));
         return hostWindow ? Form->SynthPanel->Handle() : Form->SynthPanel->WindowHandle();
     }
+    void Leave() override { Form->Leave(); }
     double DisplayScale() const override { return Form->SynthPanel->Metrics().ScaleFactor; }
     bool IsModalDialogOpen() const override { return Application->ModalLevel() > 0; }
     void Post(TPlugNews news) override { Form->Post(news); }

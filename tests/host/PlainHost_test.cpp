@@ -289,6 +289,8 @@ TEST(PlainHost, ReleasesThePlugInBelowWhateverIsOpen) {
              TypeKey(VK_RETURN);
          },
          pmParamMenuChosen},
+        {"knob's menu that is about to open",
+         [](TPoint window) { ClickAt(KnobAt(window).X, KnobAt(window).Y, TButton::Right); }, pmParamMenuEntry},
         {"browser", [](TPoint window) { ClickAt(window.X + 129, window.Y + 158); }, pmBrowse},
         {"turned knob",
          [](TPoint window) {
