@@ -149,13 +149,16 @@ struct TKeyOffer {
     LONG Time = 0;
     bool operator==(const TKeyOffer&) const = default;
 };
-static TKeyOffer lastOffer;  // that nobody took
+static TKeyOffer lastOffer;                     // that nobody took
+static const TWinControl* offeredTo = nullptr;  // the key's character waits for the same control
 
 // True when the key was taken and isn't to come as input.
 bool TWinControl::OfferKey(UINT message, WPARAM wParam, LPARAM lParam) {
     const UINT kind = message >= CN_BASE ? message - CN_BASE : message;
     const bool isDown = kind == WM_KEYDOWN || kind == WM_SYSKEYDOWN;
     if (!isDown && kind != WM_KEYUP && kind != WM_CHAR && kind != WM_SYSCHAR) return false;
+    // The key has opened a dialog whose loop brings us the character: Windows would open the host's menu for it.
+    if ((kind == WM_CHAR || kind == WM_SYSCHAR) && offeredTo == this) return true;
     const TKeyOffer offer{kind, wParam, GetMessageTime()};
     if (message >= CN_BASE) {  // a loop does it
         lastOffer = offer;
@@ -163,7 +166,9 @@ bool TWinControl::OfferKey(UINT message, WPARAM wParam, LPARAM lParam) {
     }
     if (std::exchange(lastOffer, {}) == offer) return false;
     TMessage offered{CN_BASE + message, wParam, lParam};
+    const TWinControl* const outer = std::exchange(offeredTo, isDown ? this : offeredTo);
     HandleFromWindows(offered);
+    offeredTo = outer;
     if (!offered.Result) return false;
     // Its character is waiting already.
     MSG character;

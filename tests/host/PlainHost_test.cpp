@@ -64,6 +64,30 @@ TEST_F(TPlainHost, TheHostsWindowAnswersAltOnce) {
     EXPECT_EQ(Window.SystemCommands, (std::vector<int>{SC_KEYMENU, SC_CLOSE}));
 }
 
+// The key's character comes when the dialog is open already.
+TEST_F(TPlainHost, AKeyThatOpensADialogOpensNoMenuOfTheHost) {
+    const HMENU bar = CreateMenu();
+    AppendMenuW(bar, MF_POPUP, UINT_PTR(CreatePopupMenu()), L"&Mixer");
+    SetMenu(MainWindow.Handle, bar);
+    Pump(100);
+    bool isOpen = false;
+    GUITHREADINFO info{};
+    info.cbSize = sizeof info;
+    const TLater look(600, [&] {
+        isOpen = VisibleDialog(MainWindow.Handle);
+        GetGUIThreadInfo(GetCurrentThreadId(), &info);
+        PumpAfterInput = false;
+        for (int i = 0; i < 3; i++) TypeKey(VK_ESCAPE);
+        PumpAfterInput = true;
+    });
+    PumpAfterInput = false;
+    TypeKey('M', VK_MENU);
+    PumpAfterInput = true;
+    Pump(200);
+    EXPECT_TRUE(isOpen);
+    EXPECT_FALSE(info.flags & GUI_INMENUMODE);
+}
+
 TEST_F(TPlainHost, ABusyClipboardIsWaitedFor) {
     std::thread other([] {
         OpenClipboard(nullptr);
