@@ -42,8 +42,8 @@ void StopForms() {
 HWND TApplication::MainFormHandle() {
     HWND window = nullptr;
     if (OnGetMainFormHandle) OnGetMainFormHandle(window);
-    if (!window && MainForm && MainForm->HandleAllocated()) window = MainForm->Handle();
-    return window ? window : FHandle;
+    if (!IsWindow(window)) window = MainForm && MainForm->HandleAllocated() ? MainForm->Handle() : FHandle;
+    return IsWindow(window) ? window : nullptr;  // the host may have destroyed its own
 }
 
 // ---- Messages

@@ -102,8 +102,7 @@ void TForm::CreateParams(TCreateParams& params) {
 HWND TForm::OwnerWindow() {
     TForm* active = FModal ? Screen->ActiveForm() : nullptr;
     if (active && active != this && active->Showing()) return GetAncestor(active->Handle(), GA_ROOT);
-    const HWND main = Application->MainForm == this ? nullptr : Application->MainFormHandle();
-    return IsWindow(main) ? main : nullptr;  // the host may have destroyed its own
+    return Application->MainForm == this ? nullptr : Application->MainFormHandle();
 }
 
 void TForm::CreateWnd() {

@@ -182,14 +182,24 @@ TEST_F(TPlainHost, HidingTheEditorClosesItsMenusAndEndsADrag) {
 }
 
 // Each of these instances was told another main window, and the latest is gone.
-TEST_F(TPlainHost, TheEditorHidesWithoutAMainWindow) {
+TEST_F(TPlainHost, SavesAndHidesWithoutAMainWindow) {
     {
         const TMainWindow other;
         const TPlugHost second(BinFolder() + L"Halvorin_x64.dll", BinFolder(), other.Handle);
         Window.ShowPlug(false);
         Window.ShowPlug(true);
     }
-    Window.ShowPlug(false);
+    bool hasFileDialog = false;
+    {
+        const TLater look(1000, [&] {
+            hasFileDialog = VisibleDialog(MainWindow.Handle);
+            Window.ShowPlug(false);
+        });
+        Click(300, 140);
+        TypeKey('S', VK_CONTROL);
+        Pump(1200);
+    }
+    EXPECT_TRUE(hasFileDialog);
     EXPECT_EQ(Host.LastError, "");
     EXPECT_FALSE(IsWindowVisible(HWND(Host.Plug().EditorHandle)));
 }
