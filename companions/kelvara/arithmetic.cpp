@@ -138,12 +138,16 @@ IppStatus ippsThreshold_GTVal_32f_I(Ipp32f* srcDst, int len, Ipp32f level, Ipp32
     return ForEach(
         len, [=](int i) { srcDst[i] = srcDst[i] > level ? value : srcDst[i]; }, srcDst);
 }
-IppStatus ippsThreshold_LTValGTVal_32f(const Ipp32f* src, Ipp32f* dst, int len, Ipp32f levelLT, Ipp32f valueLT,
-                                       Ipp32f levelGT, Ipp32f valueGT) {
+template <class T>
+static IppStatus Between(const T* src, T* dst, int len, T levelLT, T valueLT, T levelGT, T valueGT) {
     return ForEach(
         len, [=](int i) { dst[i] = src[i] < levelLT   ? valueLT
                                    : src[i] > levelGT ? valueGT
                                                       : src[i]; }, src, dst);
+}
+IppStatus ippsThreshold_LTValGTVal_32f(const Ipp32f* src, Ipp32f* dst, int len, Ipp32f levelLT, Ipp32f valueLT,
+                                       Ipp32f levelGT, Ipp32f valueGT) {
+    return Between(src, dst, len, levelLT, valueLT, levelGT, valueGT);
 }
 IppStatus ippsThreshold_LTValGTVal_32f_I(Ipp32f* srcDst, int len, Ipp32f levelLT, Ipp32f valueLT, Ipp32f levelGT,
                                          Ipp32f valueGT) {
@@ -186,10 +190,7 @@ IppStatus ippsThreshold_GT_32s_I(Ipp32s* srcDst, int len, Ipp32s level) {
 }
 IppStatus ippsThreshold_LTValGTVal_32s(const Ipp32s* src, Ipp32s* dst, int len, Ipp32s levelLT, Ipp32s valueLT,
                                        Ipp32s levelGT, Ipp32s valueGT) {
-    return ForEach(
-        len, [=](int i) { dst[i] = src[i] < levelLT   ? valueLT
-                                   : src[i] > levelGT ? valueGT
-                                                      : src[i]; }, src, dst);
+    return Between(src, dst, len, levelLT, valueLT, levelGT, valueGT);
 }
 IppStatus ippsThreshold_LTValGTVal_32s_I(Ipp32s* srcDst, int len, Ipp32s levelLT, Ipp32s valueLT, Ipp32s levelGT,
                                          Ipp32s valueGT) {

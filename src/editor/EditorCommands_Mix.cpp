@@ -91,7 +91,7 @@ void TEditorCommands::MixdownAmpEnvelopes(bool withUndo) {
     const auto reset = [&] { Editor.AmpMaps.ResetMaps(Editor.View->TotalTime, SoundLanes); };
     if (Editor.AmpMaps.NeutralState(SoundLanes) > 0) {
         const TEditorEdit edit(Editor, MEUpdate_Points);
-        Editor.SetOrigin(Editor.Origin());
+        Editor.KeepOrigin();
         return reset();
     }
     const auto mix = [&] {

@@ -68,6 +68,12 @@ bool TryWriting(const String& failure, const std::function<void()>& write) {
     return false;
 }
 
+bool TEditorFiles::WriteSample(const String& fileName, const String& failure, const std::function<void()>& write) {
+    if (!TryWriting(failure, write)) return false;
+    Editor.Undo->FileReplaced(fileName);
+    return true;
+}
+
 // A dialog that proposes the sample's own name with another extension, and remembers the folder.
 bool TEditorFiles::AskSaveName(TFavOpenDialog& dialog, const wchar_t* extension, bool unique) {
     dialog.DefaultExt = extension;
@@ -112,9 +118,7 @@ bool TEditorFiles::SaveSampleOfKind(int kind, const String& fileName) {
     const auto withOptions = [&](TMEOggOptionsForm::TMode mode, auto write) {
         const TOwned<TMEOggOptionsForm> form(Create<TMEOggOptionsForm>(Application));
         form->Setup(Editor, mode);
-        if (!IsAccepted(*form) || !TryWriting(L"Failed saving.", [&] { write(*form); })) return false;
-        Editor.Undo->FileReplaced(fileName);
-        return true;
+        return IsAccepted(*form) && WriteSample(fileName, L"Failed saving.", [&] { write(*form); });
     };
     switch (kind) {
         case fkCompressedWAV:
@@ -149,13 +153,10 @@ bool TEditorFiles::IsAccepted(TForm& options) {
 bool TEditorFiles::SaveMP3(const String& fileName) {
     const TOwned<TMEMP3OptionsForm> form(Create<TMEMP3OptionsForm>(Application));
     form->Setup(Editor);
-    const auto write = [&] {
-        CheckLibrary(BindLAMELibrary());
-        CheckWritten(SaveMP3File(*Editor.Sample, fileName, form->GetBitrate(), nullptr), fileName);
-    };
-    if (!IsAccepted(*form) || !TryWriting(L"Failed saving.", write)) return false;
-    Editor.Undo->FileReplaced(fileName);
-    return true;
+    return IsAccepted(*form) && WriteSample(fileName, L"Failed saving.", [&] {
+               CheckLibrary(BindLAMELibrary());
+               CheckWritten(SaveMP3File(*Editor.Sample, fileName, form->GetBitrate(), nullptr), fileName);
+           });
 }
 
 bool TEditorFiles::SaveCompressedWAV(const String& fileName) {
@@ -182,9 +183,8 @@ bool TEditorFiles::SaveSampleFile(TWAVSample& sample, const String& fileName) {
             throw;
         }
     };
-    if (!TryWriting(L"Failed saving.", write)) return false;
+    if (!WriteSample(fileName, L"Failed saving.", write)) return false;
     {
-        Editor.Undo->FileReplaced(fileName);
         const TEditorEdit edit(Editor, MEUpdate_Selection, false);  // the owner shows the name
         Editor.Sample->FileName = fileName;
         Editor.Sample->Title = title;
@@ -213,8 +213,7 @@ void TEditorFiles::ExportSampleWAV(int mode) {
     Editor.Commands->MixdownBeforeSave();
     const String& fileName = dialog->FileName;
     NameProgress(fileName);
-    if (!TryWriting(L"Failed exporting.", [&] { SaveWAVFile(*Editor.Sample, fileName, mode); })) return;
-    Editor.Undo->FileReplaced(fileName);
+    if (!WriteSample(fileName, L"Failed exporting.", [&] { SaveWAVFile(*Editor.Sample, fileName, mode); })) return;
     Editor.SetStatusText(L"Exported.");
     ReportProgressText(&Editor, fileName + L" saved.", 0, 0);
 }

@@ -91,9 +91,9 @@ void TEditorRegions::AddRegionPrompt(int kind, int pos, bool prompt, bool toggle
         else
             sample.AddRegion(StringToUtf8(name), first, kind == akMarker ? MarkerEnd : last);
     });
-    if (kind == akLoop) Editor.ViewLoop = true;
-    if (kind == akLoop) return Editor.ViewPointsBtn->SetDownNotify(true, true);
-    ShowRegions();
+    if (kind != akLoop) return ShowRegions();
+    Editor.ViewLoop = true;
+    Editor.ViewPointsBtn->SetDownNotify(true, true);
 }
 
 void TEditorRegions::AddDownbeatMenuClick(TObject*) {

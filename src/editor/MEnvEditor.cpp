@@ -121,7 +121,7 @@ void TMEnvEditor::EndEdit(bool repaint) {
 
 void TMEnvEditor::SetOrigin(TSampleOrigin origin) {
     FOrigin = std::move(origin);
-    IsOriginSet = true;
+    KeepOrigin();
 }
 
 TEditorEdit::~TEditorEdit() {

@@ -113,7 +113,8 @@ public:
     uint8_t CurrentShape = esSingleCurve;  // these two: of new points
     float CurrentTension = 0;
     const TSampleOrigin& Origin() const { return FOrigin; }  // of the sample
-    void SetOrigin(TSampleOrigin origin);  // an edit under way then leaves it like that; the others update it
+    void SetOrigin(TSampleOrigin origin);      // an edit under way then leaves it like that; the others update it
+    void KeepOrigin() { IsOriginSet = true; }  // the same for the present one
     // Before another sample or curve takes the place of the one that is shown, whoever brings it: ends every tool,
     // dialog, menu and drag that works on the old one, as if the user had cancelled it. None touches the new one.
     void EndWork();

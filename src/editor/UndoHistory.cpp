@@ -98,7 +98,7 @@ void TUndoHistory::SaveStep(const String& name, int flags, bool open) {
         if (!(flags & ufKeepLanes)) Editor.Commands->MixdownAmpEnvelopes(false);
         if (!(flags & ufKeepScratchLane)) {
             const TEditorEdit edit(Editor, MEUpdate_Points, false);
-            Editor.SetOrigin(Editor.Origin());  // that lane isn't heard
+            Editor.KeepOrigin();  // that lane isn't heard
             Editor.AmpMaps.ResetMaps(Editor.View->TotalTime, 8);
         }
     } catch (...) {
@@ -194,7 +194,7 @@ void TUndoHistory::RestoreUndo(int index) {
     if (count > 0) {
         const TWaitCursor wait;
         const TEditorEdit edit(Editor, MEUpdate_All);
-        Editor.SetOrigin(Editor.Origin());  // unless a step holds another
+        Editor.KeepOrigin();  // unless a step holds another
         const TRedrawLock lock(&Editor);
         for (int done = 0; done < count; done++) {
             const bool isBack = target > FUndoPos;

@@ -231,7 +231,7 @@ TEST_F(QuickScroller, AFlingGoesOnAndAnElasticEndComesBack) {
     EXPECT_EQ(Bar->MoveMin(), 0);
     Bar->SetInertiaTime(800);
     double flown = 0;
-    for (int attempt = 0; attempt < 5 && flown < 1; attempt++) {  // on a busy machine the hand may stop on its way
+    for (int attempt = 0; attempt < 5 && flown < 5; attempt++) {  // on a busy machine the hand may stop on its way
         Bar->ScrollTo(0);
         Pump(300);
         const int start = Bar->ValueToPixel(0) + 3;
@@ -243,7 +243,7 @@ TEST_F(QuickScroller, AFlingGoesOnAndAnElasticEndComesBack) {
         Pump(1500);
         flown = Bar->Position() - released;
     }
-    EXPECT_GT(flown, 1);
+    EXPECT_GT(flown, 5);
 
     Bar->SetInertiaTime(0);
     Bar->ScrollTo(-100, true, stSmooth | stRelease);

@@ -68,6 +68,12 @@ struct DrumForm : TToolTest {
     void Select(double from, double to) {
         Editor.SetSelection(Editor.View->SamplesToTime(from * 48000), Editor.View->SamplesToTime(to * 48000));
     }
+    void DropWithTempo(bool isTyped) {  // 100, or as the dialog has it
+        Steps steps = {[] { Click(L"ResetBtn"); }};
+        if (isTyped) steps.insert(steps.end(), {[] { Click(L"TempoEdit"); }, [] { TypeText(L"100"); }});
+        steps.push_back([] { TypeKey(VK_RETURN); });
+        EXPECT_TRUE(UseTool(Drop.get(), steps));
+    }
 };
 
 TEST_F(DrumForm, ATypedTempoRetimesTheLoop) {
@@ -93,10 +99,7 @@ TEST_F(DrumForm, TheTempoIsThatOfTheLoopThatIsThere) {
             SaveWAVFile(*loop, File);
             Editor.SetSample(old.get());
             Editor.SelectFrames(0, old->Length - 1);
-            Steps steps = {[] { Click(L"ResetBtn"); }};
-            if (typed > 0) steps.insert(steps.end(), {[] { Click(L"TempoEdit"); }, [] { TypeText(L"100"); }});
-            steps.push_back([] { TypeKey(VK_RETURN); });
-            EXPECT_TRUE(UseTool(Drop.get(), steps));
+            DropWithTempo(typed > 0);
             const double tempo = typed > 0 ? typed : 120;
             EXPECT_NEAR(old->Length, 4 * 60 / tempo * 48000, 1) << known;
             EXPECT_NEAR(old->Tempo, tempo, 0.01) << known;
@@ -111,10 +114,7 @@ TEST_F(DrumForm, ALongerLoopDoesntTakeTheOldTempo) {
         old->SetTempo(120, true);
         Editor.SetSample(old.get());
         Editor.SelectFrames(0, old->Length - 1);
-        Steps steps = {[] { Click(L"ResetBtn"); }};
-        if (typed > 0) steps.insert(steps.end(), {[] { Click(L"TempoEdit"); }, [] { TypeText(L"100"); }});
-        steps.push_back([] { TypeKey(VK_RETURN); });
-        EXPECT_TRUE(UseTool(Drop.get(), steps));
+        DropWithTempo(typed > 0);
         EXPECT_NEAR(old->Tempo, typed, 0.01);
         EXPECT_EQ(old->IsLoop, typed > 0);
         Editor.SetSample(nullptr);
