@@ -30,6 +30,23 @@ int64_t GetFileSizeOf(const String& fileName) {
     }
 }
 
+TFileMark::TFileMark(const String& fileName) : FileName(ExpandFileName(fileName)) {
+    DWORD oldMode = 0;
+    SetThreadErrorMode(SEM_FAILCRITICALERRORS, &oldMode);
+    WIN32_FILE_ATTRIBUTE_DATA data;
+    const bool isThere = GetFileAttributesExW(FileName.c_str(), GetFileExInfoStandard, &data);
+    SetThreadErrorMode(oldMode, nullptr);
+    if (!isThere || data.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY) return;
+    Size = int64_t(data.nFileSizeHigh) << 32 | data.nFileSizeLow;
+    Time = uint64_t(data.ftLastWriteTime.dwHighDateTime) << 32 | data.ftLastWriteTime.dwLowDateTime;
+}
+
+bool TFileMark::HasChanged() const {
+    if (Size < 0) return false;
+    const TFileMark now(FileName);
+    return now.Size != Size || now.Time != Time;
+}
+
 bool IsRealFolderName(std::wstring_view name) {
     return name != L"." && name != L"..";
 }

@@ -12,6 +12,20 @@ bool IsRealFolderName(std::wstring_view name);  // neither "." nor ".."
 bool DeleteToRecycleBin(const String& fileName);
 bool ForceFolders(const String& path);  // creates the missing parents too; True when the folder is there
 
+// A file as it was when this was made, to tell later whether anybody has deleted or changed it.
+class TFileMark {
+public:
+    TFileMark() = default;  // of no file
+    explicit TFileMark(const String& fileName);
+    bool IsThere() const { return Size >= 0 && !HasChanged(); }  // with the size and time that it had
+    bool HasChanged() const;                                     // it was there, and no longer is as it was
+
+private:
+    String FileName;
+    int64_t Size = -1;  // -1: there was none
+    uint64_t Time = 0;
+};
+
 // ---- Names
 String NextNumberedName(const String& name);        // "take_3" gives "take_4", "take" gives "take_2"
 String MakeUniqueFileName(const String& fileName);  // numbered as above until no such file exists

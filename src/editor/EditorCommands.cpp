@@ -215,7 +215,7 @@ void TEditorCommands::WAV16IMenuClick(TObject*) {
 void TEditorCommands::NewMenuClick(TObject*) {
     if (!Editor.Sample) return;
     Editor.EndWork();
-    Editor.Undo->EditAudio(L"new", 0, MEUpdate_All, [&] {
+    Editor.Undo->Replace(L"new", 0, [&] {
         ClearSample();
         Editor.View->Refresh();
         ClearSelection();

@@ -61,6 +61,7 @@ bool TEditorFiles::LoadSample(const String& fileName, TLoadResult& result) {
     result = lrUnknownType;
     if (GetSampleFileType(ExtractFileExt(fileName)) == ftUnknown) return false;
     const TWaitCursor wait;
+    const TFileMark file(fileName);
     const std::unique_ptr<TWAVSample> loaded = LoadReplacement(*Editor.Sample, fileName, &result);
     if (!loaded) {
         Editor.SetStatusText(LoadFailure(result));
@@ -68,11 +69,11 @@ bool TEditorFiles::LoadSample(const String& fileName, TLoadResult& result) {
     }
     Editor.EndWork();
     constexpr int undoFlags = ufLanes | ufKeepLanes | ufKeepScratchLane, allLanes = 15;
-    Editor.Undo->EditAudio(L"load " + ExtractFileNameNoExt(fileName), undoFlags, MEUpdate_All, [&] {
+    Editor.Undo->Replace(L"load " + ExtractFileNameNoExt(fileName), undoFlags, [&] {
         Editor.AmpMaps.ResetMaps(Editor.View->TotalTime, allLanes);
         Editor.Sample->Assign(std::move(*loaded), spReplacement);
         EnvelopeReloaded();
-        Editor.SetOrigin({});
+        Editor.SetOrigin({.File = file});
     });
     Editor.NotifyHost(TMEHostEvent::SampleTempo);
     AddRecentFile(fileName);

@@ -55,8 +55,6 @@ private:
 
     bool AskSaveName(TFavOpenDialog& dialog, const wchar_t* extension, bool unique);
     bool SaveSampleOfKind(int kind, const String& fileName);
-    // Whatever writes the sample into a file that the user has named passes here: an older state may have been in it.
-    bool WriteSample(const String& fileName, const String& failure, const std::function<void()>& write);
     bool SaveMP3(const String& fileName);
     bool SaveCompressedWAV(const String& fileName);
     bool IsAccepted(TForm& options);

@@ -68,12 +68,6 @@ bool TryWriting(const String& failure, const std::function<void()>& write) {
     return false;
 }
 
-bool TEditorFiles::WriteSample(const String& fileName, const String& failure, const std::function<void()>& write) {
-    if (!TryWriting(failure, write)) return false;
-    Editor.Undo->FileReplaced(fileName);
-    return true;
-}
-
 // A dialog that proposes the sample's own name with another extension, and remembers the folder.
 bool TEditorFiles::AskSaveName(TFavOpenDialog& dialog, const wchar_t* extension, bool unique) {
     dialog.DefaultExt = extension;
@@ -118,7 +112,7 @@ bool TEditorFiles::SaveSampleOfKind(int kind, const String& fileName) {
     const auto withOptions = [&](TMEOggOptionsForm::TMode mode, auto write) {
         const TOwned<TMEOggOptionsForm> form(Create<TMEOggOptionsForm>(Application));
         form->Setup(Editor, mode);
-        return IsAccepted(*form) && WriteSample(fileName, L"Failed saving.", [&] { write(*form); });
+        return IsAccepted(*form) && TryWriting(L"Failed saving.", [&] { write(*form); });
     };
     switch (kind) {
         case fkCompressedWAV:
@@ -153,7 +147,7 @@ bool TEditorFiles::IsAccepted(TForm& options) {
 bool TEditorFiles::SaveMP3(const String& fileName) {
     const TOwned<TMEMP3OptionsForm> form(Create<TMEMP3OptionsForm>(Application));
     form->Setup(Editor);
-    return IsAccepted(*form) && WriteSample(fileName, L"Failed saving.", [&] {
+    return IsAccepted(*form) && TryWriting(L"Failed saving.", [&] {
                CheckLibrary(BindLAMELibrary());
                CheckWritten(SaveMP3File(*Editor.Sample, fileName, form->GetBitrate(), nullptr), fileName);
            });
@@ -183,14 +177,18 @@ bool TEditorFiles::SaveSampleFile(TWAVSample& sample, const String& fileName) {
             throw;
         }
     };
-    if (!WriteSample(fileName, L"Failed saving.", write)) return false;
+    if (!TryWriting(L"Failed saving.", write)) return false;
     {
         const TEditorEdit edit(Editor, MEUpdate_Selection, false);  // the owner shows the name
         Editor.Sample->FileName = fileName;
         Editor.Sample->Title = title;
         const bool isCopy = &sample != Editor.Sample;
-        Editor.SetOrigin(
-            {.Modified = isCopy, .IsOnlyHere = isCopy && Editor.Origin().IsOnlyHere, .Setup = Editor.Origin().Setup});
+        TSampleOrigin origin = Editor.Origin();
+        origin.Modified = isCopy;
+        origin.IsOwn &= isCopy;
+        origin.File = isCopy ? TFileMark() : TFileMark(fileName);
+        origin.MissingFile.clear();
+        Editor.SetOrigin(std::move(origin));
     }
     Editor.SetStatusText(L"Saved.");
     return true;
@@ -213,7 +211,7 @@ void TEditorFiles::ExportSampleWAV(int mode) {
     Editor.Commands->MixdownBeforeSave();
     const String& fileName = dialog->FileName;
     NameProgress(fileName);
-    if (!WriteSample(fileName, L"Failed exporting.", [&] { SaveWAVFile(*Editor.Sample, fileName, mode); })) return;
+    if (!TryWriting(L"Failed exporting.", [&] { SaveWAVFile(*Editor.Sample, fileName, mode); })) return;
     Editor.SetStatusText(L"Exported.");
     ReportProgressText(&Editor, fileName + L" saved.", 0, 0);
 }

@@ -105,7 +105,7 @@ void TMEnvEditor::EndEdit(bool repaint) {
         constexpr TMEUpdate sound = MEUpdate_Waveform | MEUpdate_Format | MEUpdate_Regions;
         constexpr TMEUpdate curves = MEUpdate_Points | MEUpdate_Tensions;
         if (EditedParts & sound) FOrigin.Modified = true;
-        if (EditedParts & (sound | curves)) FOrigin.IsOnlyHere = true;
+        if (EditedParts & (sound | curves)) FOrigin.IsOwn = true;
     }
     try {
         if (flags & MEUpdate_Format) View->SetMode(VisMode);

@@ -191,6 +191,9 @@ public:
     // A copy of the sample as it is now that nobody will change, if the owner has one: saves making it for an undo
     // step.
     TMethod<std::shared_ptr<const TWAVSample>(TObject* sender)> OnCopySample;
+    // The owner's settings that belong to the sound, for undo steps that change them too (ufSettings).
+    TMethod<std::shared_ptr<const TOwnerSettings>(TObject* sender)> OnGetSettings;
+    TMethod<void(TObject* sender, const TOwnerSettings& settings)> OnSetSettings;  // within an edit
     TNotifyEvent OnPaintGrid, OnPaintGhosts;
     TMethod<void(TObject* sender, int point, int x, int y)> OnSelectPoint;
     intptr_t NotifyHost(TMEHostEvent event, int index = 0, intptr_t value = 0);

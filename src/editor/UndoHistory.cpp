@@ -127,30 +127,27 @@ void TUndoHistory::Edit(const String& name, int undoFlags, TMEUpdate editFlags, 
     TellFullDisk();
 }
 
+void TUndoHistory::Replace(const String& name, int undoFlags, const TChange& change) {
+    const std::shared_ptr<const TOwnerSettings> former = Editor.Origin().Replaced;
+    EditAudio(name, undoFlags | (former ? ufSettings : 0), MEUpdate_All, [&] {
+        change();
+        if (former) Editor.OnSetSettings(&Editor, *former);
+    });
+}
+
 void TUndoHistory::SaveReplaced(const String& name) {
-    const auto isOnlyHere = [](const auto& step) { return step->Origin().IsOnlyHere; };
-    const bool isOwn = Editor.Origin().IsOnlyHere && Editor.Sample && !Editor.Sample->IsEmpty();
-    if (!isOwn && std::none_of(Steps.begin(), Steps.end() - FUndoPos, isOnlyHere)) return ClearUndo();
+    const TSampleOrigin& present = Editor.Origin();
+    const auto isOnlyHere = [](const auto& step) { return step->Origin().IsOnlyHere(); };
+    const bool isNeeded = Editor.Sample && !Editor.Sample->IsEmpty() && present.IsOnlyHere();
+    if (!isNeeded && std::none_of(Steps.begin(), Steps.end() - FUndoPos, isOnlyHere)) return ClearUndo();
     // Selections belong to the old sample; what has been undone fits no other.
     Steps.erase(Steps.end() - FUndoPos, Steps.end());
     FUndoPos = 0;
     while (Steps.size() > 1 && IsOnlyView(Steps.back())) Steps.pop_back();
-    // Whoever steps through presets gets one step, and loses none for it.
-    if (isOwn || Steps.empty() || !Steps.back()->HoldsWhole()) SaveUndoAudio(name, ufKeepLanes | ufKeepScratchLane);
-}
-
-void TUndoHistory::FileReplaced(const String& fileName) {
-    if (!Editor.Sample) return;
-    const auto tell = [&](auto step, auto end) {  // from the present state on: not all steps hold the sample's name
-        for (String name = Editor.Sample->FileName; step != end; ++step) (*step)->FileReplaced(fileName, name);
-    };
-    const auto present = Steps.end() - FUndoPos;
-    tell(present, Steps.end());
-    tell(std::make_reverse_iterator(present), Steps.rend());
-    if (!SameText(Editor.Sample->FileName, fileName)) return;
-    TSampleOrigin origin = Editor.Origin();
-    origin.Modified = origin.IsOnlyHere = true;
-    Editor.SetOrigin(std::move(origin));
+    // Whoever steps through presets gets one step for all that he leaves untouched, and loses none for them.
+    const bool isUntouched = !present.IsOwn && !present.File.HasChanged();
+    if (isUntouched && !Steps.empty() && Steps.back()->HoldsWhole() && Steps.back()->HoldsSettings()) return;
+    SaveUndoAudio(name, ufSettings | ufKeepLanes | ufKeepScratchLane);
 }
 
 void TUndoHistory::TellFullDisk() const {

@@ -28,10 +28,11 @@ public:
         Edit(name, undoFlags | ufAudio | ufView, editFlags, change);
     }
 
+    // The same where another sample takes the place of the present one, with what was set for that.
+    void Replace(const String& name, int undoFlags, const TChange& change);
     // Before the owner brings another sample, with settings of its own. The history goes, unless it or the editor has
     // something that exists nowhere else: then a step back leads to what is there now.
     void SaveReplaced(const String& name);
-    void FileReplaced(const String& fileName);  // the states that were in that file are only here now
 
     void Undo();
     void RestoreUndo(int index);  // that many steps back from the newest state

@@ -66,6 +66,7 @@ TUndoItem::TState TUndoItem::PresentState() const {
         state.Lanes = std::make_unique<TEditVol>();
         state.Lanes->Assign(Editor.AmpMaps);
     }
+    if (Flags & ufSettings && Editor.OnGetSettings) state.Settings = Editor.OnGetSettings(&Editor);
     state.Origin = Editor.Origin();
     if (Flags & (ufAudio | ufProperties) && Editor.Sample)
         state.Sample = std::make_unique<TWAVSample>(*Editor.Sample, false);
@@ -141,6 +142,7 @@ void TUndoItem::Restore(TState* present) {
 }
 
 void TUndoItem::Show(const TState& state) {
+    if (state.Settings) Editor.OnSetSettings(&Editor, *state.Settings);
     if (state.Sample) {
         Editor.View->UpdateTimeBase();
         Editor.View->Refresh();
@@ -155,11 +157,6 @@ void TUndoItem::Show(const TState& state) {
     }
     if (Editor.Sample && Flags & (ufView | ufLanes))
         Editor.Commands->SelectAmpEnvelope(Flags & ufView ? state.AmpMapIndex : Editor.AmpMapIndex);
-}
-
-void TUndoItem::FileReplaced(const String& fileName, String& name) {
-    if (Held.Sample) name = Held.Sample->FileName;
-    if (SameText(name, fileName)) Held.Origin.Modified = Held.Origin.IsOnlyHere = true;
 }
 
 void TUndoItem::RenderTo(TWAVSample& target) const {

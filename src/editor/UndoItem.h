@@ -22,6 +22,7 @@ enum TUndoFlags {
     ufProperties = 0x0004,  // of the sample: texts, regions, loop, tempo, tuning
     ufView = 0x0008,        // selection and zoom. Steps of these alone are only kept for another selection
     ufLanes = 0x0010,       // the curves drawn over a sample
+    ufSettings = 0x0020,    // the owner's settings: where the change brings others
     ufKeepPlaying = 0x1000,
     ufKeepLanes = 0x2000,        // with ufAudio: drawn lanes aren't mixed into the sample first
     ufKeepScratchLane = 0x4000,  // with ufAudio
@@ -45,9 +46,8 @@ public:
     bool HoldsSelection() const;  // the present one
     int64_t AudioSize() const { return Held.Audio ? Held.Audio->Size() : 0; }
     bool HoldsWhole() const { return Held.Audio && Held.Audio->IsWhole(); }  // it fits any sample
-    const TSampleOrigin& Origin() const { return Held.Origin; }              // of the sample it holds
-    // The sample of this state was that file's. Name: that of the state next to it, then its own.
-    void FileReplaced(const String& fileName, String& name);
+    bool HoldsSettings() const { return Held.Settings != nullptr; }
+    const TSampleOrigin& Origin() const { return Held.Origin; }  // of the sample it holds
     bool MetFullDisk() const { return Held.Audio && Held.Audio->MetFullDisk(); }
 
     const String Name;
@@ -61,6 +61,7 @@ private:
         std::unique_ptr<TEditVol> Lanes;
         std::unique_ptr<TWAVSample> Sample;  // without frames
         std::unique_ptr<TUndoAudio> Audio;
+        std::shared_ptr<const TOwnerSettings> Settings;
         TSampleOrigin Origin;
         double SelStart = -1, SelEnd = -1;
         double TimeStart = 0, TimeEnd = 0, LevelStart = 0, LevelEnd = 0;

@@ -69,8 +69,8 @@ public:
     virtual double HostTempo() const = 0;
     virtual void SetHostTimeInfo(const int32_t* info) = 0;
 
-    virtual void SaveUndoAudio(const String& name) = 0;
-    virtual void SaveReplaced(const String& name) = 0;  // what the user has made, if anything; else the history ends
+    virtual void SaveUndoAudio(const String& name) = 0;  // with the settings
+    virtual void SaveReplaced(const String& name) = 0;   // what the user has made, if anything; else the history ends
     virtual void ClearUndo() = 0;
     virtual void BeginEdit(uint16_t flags) = 0;  // calls the reverb's BeginImpulseEdit and EndImpulseEdit
     virtual void EndEdit() = 0;

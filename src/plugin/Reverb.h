@@ -48,8 +48,11 @@ public:
     virtual std::shared_ptr<const TWAVSample> CopyImpulse() = 0;  // shared; null within an edit
     virtual void BeginImpulseEdit() = 0;
     virtual void EndImpulseEdit(uint16_t flags) = 0;
-    // Within an edit that makes an impulse by itself: it needs these knobs. They go with it, unless the user turns
-    // them.
+    // What belongs to the sound beside the impulse, for the history: levels, the impulse's knobs, the equaliser. Set
+    // within an edit.
+    virtual std::shared_ptr<const TOwnerSettings> GetSettings() = 0;
+    virtual void SetSettings(const TOwnerSettings& settings) = 0;
+    // Within an edit that makes an impulse by itself: it needs these knobs, until another one takes its place.
     virtual void SetForImpulse(bool normalize, std::initializer_list<TKnobSetting> knobs) = 0;
     virtual TMMap& GetEQMap() = 0;
     virtual void EqualizerChanged() = 0;

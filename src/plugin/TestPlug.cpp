@@ -85,7 +85,7 @@ int32_t TTestPlug::HandleParam(int32_t index, int32_t value, int32_t flags) {
     if (flags & pfHostScale) value = range.Min + Round(value / 65536.0 * (range.Max - range.Min));
     if (flags & pfSet) {
         value = std::clamp(value, range.Min, range.Max);
-        if (value != Params[index]) SetByHand(size_t(index));
+        if (value != Params[index] && value != Window->KnobValue(knob)) AutomatedTurn[index] = SettingsTurn.load();
         const THostLock lock(*PlugHost);
         Params[index] = value;
         if (knob == TKnob::Dry)
@@ -136,7 +136,6 @@ void TTestPlug::KnobMoved(TKnob knob) {
         return;
     }
     if (knob == TKnob::Tab) return;
-    SetByHand(size_t(knob));
     ImpulseKnobChanged();
     if (SettingUp) return;
     if (knob == TKnob::PreDelay)
@@ -166,7 +165,6 @@ void TTestPlug::ButtonClicked(TPlugButton button) {
                                  L"recording impulse responses.");
             return;
         case TPlugButton::Normalize:
-            SetByHand(NumKnobs);
             return ImpulseKnobChanged();
         case TPlugButton::NoAutoScroll:
             Flags.NoAutoScroll = down;
@@ -402,7 +400,6 @@ void TTestPlug::BeginImpulseEdit() {
 
 void TTestPlug::EndImpulseEdit(uint16_t flags) {
     EditedParts |= flags;
-    if (EditDepth == 1) FollowSetup();
     if (--EditDepth > 0) return;
     flags = std::exchange(EditedParts, uint16_t(0));
     if (flags & (efWaveform | efFormat)) Snapshot.reset();  // the rate counts too

@@ -56,6 +56,8 @@ private:
     std::shared_ptr<const TWAVSample> CopyImpulse() override { return EditDepth > 0 ? nullptr : TakeSnapshot(); }
     void BeginImpulseEdit() override;
     void EndImpulseEdit(uint16_t flags) override;
+    std::shared_ptr<const TOwnerSettings> GetSettings() override;
+    void SetSettings(const TOwnerSettings& settings) override;
     void SetForImpulse(bool normalize, std::initializer_list<TKnobSetting> knobs) override;
     TMMap& GetEQMap() override { return EQMap; }
     void EqualizerChanged() override;
@@ -92,8 +94,8 @@ private:
     void ApplyState(TPlugState& state);
     class TTrialsHidden;
 
-    void FollowSetup();
-    void SetByHand(size_t setting);
+    int SettingValue(size_t setting) const;
+    void EndSettings();  // another impulse takes the place of one that had some of its own
     void BeginLevels();
     void LevelsChanged();
     void SendLevel();
@@ -133,8 +135,8 @@ private:
     float DryTarget = 1, DryCurrent = 1;                 // the audio thread's
     TStereoRamp InputMatrix, WetMatrix;                  // the same
     std::atomic<uint32_t> LevelTurn = 0, HeardTurn = 0;  // of the knobs, and of the impulse that is heard
-    std::shared_ptr<TOwnerSetup> Setup;                  // whose knobs are set
     bool SettingUp = false;                              // knobs move by themselves
+    std::atomic<uint32_t> SettingsTurn = 0, AutomatedTurn[NumParams] = {};  // when the host has moved a parameter
     int PreDelayFrames = 0;
     float SelfConvAmount = 0, ImpulseStretch = 1, EQMix = 1;
     TPlugFlags Flags;

@@ -114,7 +114,8 @@ void TTestPlug::DeliverRecording(const TInputRecorder::TBuffer& recorded) {
     RecordingFlushed = true;
     const TEditScope edit(*Window, efAll);
     if (isFirst) {
-        Window->SetOrigin({.Modified = true, .IsOnlyHere = true});
+        EndSettings();
+        Window->SetOrigin({.Modified = true, .IsOwn = true});
         Impulse.Reset(true);
         Impulse.SetFormat(2, sfFloat32);
         Impulse.ImportSlices = true;

@@ -13,8 +13,7 @@
 // the project is opened.
 bool TTestPlug::NeedsEmbedding() const {
     const TSampleOrigin& origin = Window->Origin();
-    if (origin.StandsIn()) return false;
-    return origin.Modified || Impulse.IsEmpty() || !FileExistsQuiet(Impulse.FileName);
+    return !origin.StandsIn() && (Impulse.IsEmpty() || !origin.IsInFile());
 }
 
 TPlugState TTestPlug::CollectState() {
@@ -71,18 +70,21 @@ static std::unique_ptr<TWAVSample> LoadStoredImpulse(const TPlugState& state, co
 }
 
 // Of the impulse after a project has been opened. Loaded: the project's; else the old one stays.
-static TSampleOrigin OriginAfter(const TPlugState& state, bool isLoaded, const TSampleOrigin& old) {
-    if (isLoaded) return {.Modified = !state.ByReference};
-    const bool isOwn = old.Modified && old.IsOnlyHere;
+static TSampleOrigin OriginAfter(const TPlugState& state, bool isLoaded, const TFileMark& file,
+                                 const TSampleOrigin& old) {
+    if (isLoaded) return {.Modified = !state.ByReference, .File = file};
+    const bool isOwn = old.Modified && old.IsOwn;
     // What the user has made is worth more than the name of a file that nobody finds.
-    if (isOwn || !state.ByReference || state.FileName.empty()) return {.Modified = old.Modified, .IsOnlyHere = isOwn};
-    return {.MissingFile = state.FileName};
+    if (isOwn || !state.ByReference || state.FileName.empty())
+        return {.Modified = old.Modified, .IsOwn = isOwn, .File = old.File};
+    return {.File = old.File, .MissingFile = state.FileName};
 }
 
 void TTestPlug::ApplyState(TPlugState& state) {
     const bool hasImpulse = state.ByReference ? !state.FileName.empty() : !state.Impulse.empty();
     const String fileName =
         state.ByReference && hasImpulse ? Link.ConvertText(pmFileToOpen, state.FileName) : state.FileName;
+    const TFileMark file = state.ByReference ? TFileMark(fileName) : TFileMark();
     String failure;
     std::unique_ptr<TWAVSample> loaded = hasImpulse ? LoadStoredImpulse(state, fileName, Impulse, failure) : nullptr;
 
@@ -95,12 +97,11 @@ void TTestPlug::ApplyState(TPlugState& state) {
     } catch (const Exception&) {  // there is no room for it
         Window->ClearUndo();
     }
-    Setup.reset();  // every knob gets its value
     {
         const TFlagScope loading(Loading);
         const TEditScope edit(*Window, efAll);
         std::copy(state.Params.begin(), state.Params.end(), Params);
-        Window->SetOrigin(OriginAfter(state, loaded != nullptr, Window->Origin()));
+        Window->SetOrigin(OriginAfter(state, loaded != nullptr, file, Window->Origin()));
         if (loaded) Impulse.Assign(std::move(*loaded), spReplacement);
         Window->SetSample(&Impulse);
         for (int i = 0; i < 4; ++i) {

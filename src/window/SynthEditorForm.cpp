@@ -258,7 +258,7 @@ void TSynthEditorForm::EQIntoImpulseMenuClick(TObject*) {
     impulse.Amplify(0, impulse.Length - 1, float(rate / 44100));  // the reverb plays longer ones softer
 
     EndWork();
-    WAVEditor->Undo->EditAudio(L"EQ into impulse", 0, MEUpdate_All, [&] {
+    WAVEditor->Undo->EditAudio(L"EQ into impulse", ufSettings, MEUpdate_All, [&] {
         WAVEditor->Sample->Assign(impulse, spAll);
         WAVEditor->View->Refresh();
         Reverb.SetForImpulse(false, {{TKnob::Dry, 0},

@@ -164,6 +164,8 @@ private:
 
     // ---- The editors
     std::shared_ptr<const TWAVSample> EditorCopySample(TObject*) { return Reverb.CopyImpulse(); }
+    std::shared_ptr<const TOwnerSettings> EditorGetSettings(TObject*) { return Reverb.GetSettings(); }
+    void EditorSetSettings(TObject*, const TOwnerSettings& settings) { Reverb.SetSettings(settings); }
     void EditorBeginUpdate(TObject*, TMEUpdate) { Reverb.BeginImpulseEdit(); }
     void EditorEndUpdate(TObject*, TMEUpdate flags);
     void EditorShowHint(TObject*, const String& text) { Reverb.GetHost().ShowProgress(text); }

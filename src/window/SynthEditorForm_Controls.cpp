@@ -304,6 +304,8 @@ void TSynthEditorForm::BuildEditors() {
     WAVEditor->ViewGradient = true;
     WAVEditor->Look->ShowLoadHint = true;
     WAVEditor->OnCopySample = Bind<&TSynthEditorForm::EditorCopySample>(this);
+    WAVEditor->OnGetSettings = Bind<&TSynthEditorForm::EditorGetSettings>(this);
+    WAVEditor->OnSetSettings = Bind<&TSynthEditorForm::EditorSetSettings>(this);
     WAVEditor->OnBeginUpdate = Bind<&TSynthEditorForm::EditorBeginUpdate>(this);
     WAVEditor->OnEndUpdate = Bind<&TSynthEditorForm::EditorEndUpdate>(this);
     WAVEditor->OnShowHint = Bind<&TSynthEditorForm::EditorShowHint>(this);

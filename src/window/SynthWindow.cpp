@@ -60,7 +60,7 @@ public:
     void SetHostTimeInfo(const int32_t* info) override { Editor.View->SetHostTimeInfo(info[0], info[1], info[2]); }
 
     void ClearUndo() override { Editor.Undo->ClearUndo(); }
-    void SaveUndoAudio(const String& name) override { Editor.Undo->SaveUndoAudio(name); }
+    void SaveUndoAudio(const String& name) override { Editor.Undo->SaveUndoAudio(name, ufSettings); }
     void SaveReplaced(const String& name) override { Editor.Undo->SaveReplaced(name); }
     void BeginEdit(uint16_t flags) override { Editor.BeginEdit(flags); }
     void EndEdit() override { Editor.EndEdit(true); }

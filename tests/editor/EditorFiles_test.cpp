@@ -138,24 +138,27 @@ TEST_F(EditorFiles, ASavedSampleGoesByItsNewName) {
     }
 }
 
-// A project refers to an unmodified sample's file, which no longer holds what undo brings back.
-TEST_F(EditorFiles, WhatAReplacedFileHeldIsModifiedWhenItComesBack) {
+// A project refers to the file of an unmodified sample, if that still holds it.
+TEST_F(EditorFiles, AFileCountsForTheStateThatItHolds) {
     Editor.SetSample(Sample.get());
     ASSERT_TRUE(Editor.Files->SaveSampleFile(*Sample, In(L"hall.wav")));
     Editor.Undo->ClearUndo();
     Editor.Commands->SelectAmpEnvelope(1);
     Editor.Menus->VolMapFlipMenu->Click();
     Editor.Envelope->Points[0].Value = 0;  // nothing is left of the sample's start
-    EXPECT_FALSE(Editor.Origin().Modified) << "the curve lies over it";
+    EXPECT_TRUE(Editor.Origin().IsInFile()) << "the curve lies over it";
     Editor.Commands->MixdownBeforeSave();
     ASSERT_TRUE(Editor.Files->SaveSampleFile(*Sample, In(L"hall.wav")));
-    EXPECT_FALSE(Editor.Origin().Modified);
+    EXPECT_TRUE(Editor.Origin().IsInFile());
     for (int steps = 1; steps <= 2; steps++) {
         Editor.Undo->RestoreUndo(steps);
-        EXPECT_TRUE(Editor.Origin().Modified) << steps;
+        EXPECT_FALSE(Editor.Origin().IsInFile()) << steps;
     }
     Editor.Undo->RestoreUndo(0);
-    EXPECT_FALSE(Editor.Origin().Modified);
+    EXPECT_TRUE(Editor.Origin().IsInFile());
+    TWAVSample foreign(1, sfInt16, 9, true);
+    SaveWAVFile(foreign, In(L"HALL.wav"));  // by another program
+    EXPECT_FALSE(Editor.Origin().IsInFile());
 }
 
 TEST_F(EditorFiles, SaysWhenAFolderRefusesWrites) {

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int Equalizer = 617, Impulse = 545, Tabs = 88, RecordX = 78, ButtonsY = 122;
+constexpr int Equalizer = 617, Impulse = 545, Tabs = 88, RecordX = 78, ButtonsY = 122, WetX = 161;
 
 struct TInterruptions : TPlainHost {
     TInterruptions() {
@@ -176,6 +176,61 @@ TEST_F(TInterruptions, APresetCanBeUndoneWhereItReplacedARecording) {
     EXPECT_EQ(ImpulseFrames(), recorded);
     EXPECT_FALSE(StateOf(Host).ByReference);
     EXPECT_EQ(Host.LastError, "");
+}
+
+// A preset brings its own levels; the old sound needs those that it had.
+TEST_F(TInterruptions, ASoundComesBackWithItsSettings) {
+    TPlugState preset = WithEQ(StateOf(Host), {1, 0});
+    preset.Params = {200, 900, 100, -100};
+    preset.Knobs[size_t(TKnob::SelfConv) - NumParams] = 400;
+    preset.Flags.Normalize = false;
+    Click(RecordX, ButtonsY);
+    Record(30);
+    Click(RecordX, ButtonsY);
+    Pump(200);
+    DragMouse(At(WetX, 30), At(WetX, 50), 5);  // the user's own level
+    const TPlugState own = StateOf(Host);
+    const auto expectSettings = [&](const TPlugState& state, int inputWidth) {
+        const TPlugState now = StateOf(Host);
+        std::array<int32_t, NumParams> params = state.Params;
+        params[2] = inputWidth;
+        EXPECT_EQ(now.Params, params);
+        EXPECT_EQ(now.Knobs, state.Knobs);
+        EXPECT_EQ(now.Flags.Normalize, state.Flags.Normalize);
+        EXPECT_EQ(now.Curves[3], state.Curves[3]);
+    };
+    SetState(Host, preset);
+    Host.SetParam(2, 321);  // what the host automates is no setting of the preset's
+    Host.Plug().HandleHostMessage(hmCommand, hcUndoSteps, -1);
+    expectSettings(own, 321);
+    Host.Plug().HandleHostMessage(hmCommand, hcUndoSteps, 1);
+    expectSettings(preset, 321);
+    Host.Plug().HandleHostMessage(hmCommand, hcUndoSteps, -1);
+    Host.Plug().HandleHostMessage(hmCommand, hcFadeIn, 1);
+    DragMouse(At(WetX, 30), At(WetX, 10), 5);
+    const TPlugState turned = StateOf(Host);
+    Host.Plug().HandleHostMessage(hmCommand, hcUndoSteps, -1);
+    expectSettings(turned, 321);  // a fade has none
+}
+
+// Other programs may delete or overwrite what was in a file.
+TEST_F(TInterruptions, ASoundWhoseFileHasGoneIsKept) {
+    const TPlugState preset = StateOf(Host);
+    const String name = ExpandFileName(L"short_lived_ir.wav");
+    for (const bool isDeleted : {true, false}) {
+        SaveFrames(Noise(4000, 3), name);
+        ASSERT_TRUE(Host.LoadImpulse(ExtractFilePath(name) + L"x\\..\\short_lived_ir.wav"));
+        EXPECT_TRUE(StateOf(Host).ByReference);
+        if (isDeleted)
+            DeleteFileW(name.c_str());
+        else
+            SaveFrames(Noise(5000, 4), name);
+        EXPECT_FALSE(StateOf(Host).ByReference);
+        SetState(Host, preset);
+        EXPECT_EQ(ImpulseFrames(), 30000);
+        Host.Plug().HandleHostMessage(hmCommand, hcUndoSteps, -1);
+        EXPECT_EQ(ImpulseFrames(), 4000) << isDeleted;
+    }
 }
 
 TEST_F(TInterruptions, AnEmptyImpulseComesBackEmpty) {

@@ -208,7 +208,8 @@ TEST_F(TWindowTest, TheEqualiserTurnedIntoAnImpulseSoundsLikeItself) {
     EXPECT_GT(low, 0.01);
     EXPECT_LT(high, low * 0.5);
 
-    // The knobs go with the impulse that they were set for, but for the one that the user has turned.
+    // The knobs go with the impulse that they were set for, also where the user has turned them since; what the host
+    // has moved stays.
     Click(Impulse, Tabs);
     Host.Plug().HandleHostMessage(hmCommand, hcUndoSteps, -1);
     const TPlugState undone = StateOf(Host);
@@ -219,6 +220,8 @@ TEST_F(TWindowTest, TheEqualiserTurnedIntoAnImpulseSoundsLikeItself) {
     Host.Plug().HandleHostMessage(hmCommand, hcUndoSteps, 1);
     EXPECT_EQ(Param(1), 1000);
     Host.SetParam(0, 123);
+    DragMouse(At(161, 30), At(161, 60), 5);  // the wet level
+    EXPECT_LT(Param(1), 1000);
     ASSERT_TRUE(Host.LoadImpulse(BinFolder() + L"Data\\Patches\\Impulses\\Default.wav"));
     EXPECT_EQ(Param(0), 123);
     EXPECT_EQ(Param(1), hall.Params[1]);

@@ -1,0 +1,106 @@
+// What belongs to an impulse beside its sound: the settings that it was made for, and its levels.
+//
+// A recording with its click, or an equaliser turned into an impulse, would be far too soft or loud at the knobs of
+// another one, and so would a preset's. So the undo steps of those hold the settings, and undo and redo exchange them
+// with the sound. And no level is heard before the impulse that it was set for.
+#include <algorithm>
+#include <array>
+#include <mutex>
+#include <optional>
+#include <utility>
+
+#include "plugin/TestPlug.h"
+
+constexpr size_t NormalizeButton = NumKnobs, NumSettings = NumKnobs + 1;
+
+struct TOwnerSettings {
+    std::array<std::optional<int>, NumSettings> Values;  // by TKnob; what isn't there stays as it is
+    std::vector<uint8_t> Equaliser;                      // its curve; empty: the same
+    uint32_t Turn = 0;                                   // what the host has automated since stays, too
+};
+
+static std::vector<uint8_t> BytesOf(TMMap& map) {
+    TMemoryStream stream;
+    map.StreamData(stream, true);
+    return {stream.Contents().begin(), stream.Contents().end()};
+}
+
+int TTestPlug::SettingValue(size_t setting) const {
+    if (setting == NormalizeButton) return Window->IsDown(TPlugButton::Normalize);
+    return setting < NumParams ? Params[setting] : Window->KnobValue(TKnob(setting));
+}
+
+std::shared_ptr<const TOwnerSettings> TTestPlug::GetSettings() {
+    auto settings = std::make_shared<TOwnerSettings>();
+    for (size_t i = 0; i < NumSettings; ++i)
+        if (i != size_t(TKnob::Tab)) settings->Values[i] = SettingValue(i);
+    settings->Equaliser = BytesOf(EQMap);
+    settings->Turn = ++SettingsTurn;
+    return settings;
+}
+
+void TTestPlug::SetSettings(const TOwnerSettings& settings) {
+    BeginLevels();
+    ImpulseWanted = true;
+    const TFlagScope settingUp(SettingUp);
+    for (size_t i = 0; i < NumSettings; ++i) {
+        const std::optional<int>& value = settings.Values[i];
+        if (!value || *value == SettingValue(i) || (i < NumParams && AutomatedTurn[i] >= settings.Turn)) continue;
+        if (i == NormalizeButton) {
+            Window->SetDown(TPlugButton::Normalize, *value, true);
+        } else {
+            Window->SetKnob(TKnob(i), *value, false);
+            KnobMoved(TKnob(i));
+        }
+    }
+    if (settings.Equaliser.empty() || settings.Equaliser == BytesOf(EQMap)) return;
+    TMemoryStream curve(settings.Equaliser);
+    EQMap.StreamData(curve, false);
+    Window->EqualizerReplaced();
+}
+
+void TTestPlug::EndSettings() {
+    if (const auto former = Window->Origin().Replaced) SetSettings(*former);
+}
+
+void TTestPlug::SetForImpulse(bool normalize, std::initializer_list<TKnobSetting> knobs) {
+    EndSettings();
+    TOwnerSettings settings;
+    settings.Turn = UINT32_MAX;
+    settings.Values[NormalizeButton] = normalize;
+    for (const TKnobSetting& knob : knobs) settings.Values[size_t(knob.Knob)] = knob.Value;
+    auto former = std::make_shared<TOwnerSettings>();
+    former->Turn = ++SettingsTurn;
+    for (size_t i = 0; i < NumSettings; ++i)
+        if (settings.Values[i]) former->Values[i] = SettingValue(i);
+    SetSettings(settings);
+    Window->SetOrigin({.Modified = true, .IsOwn = true, .Replaced = std::move(former)});
+}
+
+// ---- Levels
+
+// Those that are set from now on belong to the impulse that is asked for next.
+void TTestPlug::BeginLevels() {
+    const std::lock_guard lock(HandoverLock);
+    ++LevelTurn;
+}
+
+// By the user's hand they are heard at once, unless such an impulse is on its way. One that failed doesn't come.
+void TTestPlug::LevelsChanged() {
+    if (!SettingUp && !Recording && UpdateRequests == 0) HeardTurn = LevelTurn.load();
+    SendLevel();
+}
+
+// Any thread. The knob may move meanwhile: the last one to get the lock sends its latest position.
+void TTestPlug::SendLevel() {
+    const std::lock_guard lock(HandoverLock);
+    if (HeardTurn == LevelTurn) Engine.SetLevel(WetGain);
+}
+
+// Inside the host's lock, or on the audio thread. While an impulse is recorded, the one before isn't heard.
+void TTestPlug::TakeLevels() {
+    if (HeardTurn != LevelTurn && !Recording) return;
+    DryTarget = Levels.Dry;
+    InputMatrix.Target = Levels.Input;
+    WetMatrix.Target = Levels.Wet;
+}
