@@ -108,6 +108,7 @@ private:
     void FinishImpulse();  // returns when the engine has what the settings ask for
     void RenderWet(const float* source, float* dest, int length, bool silent);
     void FadeWet(const float* source, float* dest, int length, bool silent);  // until the engine is silent
+    void LeaveOutEngine();
     void RenderDry(const float* source, float* dest, int length, bool silent);
     void SettleGains();  // no ramp is left
     void SetRecording(bool on);

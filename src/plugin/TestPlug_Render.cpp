@@ -46,9 +46,15 @@ void TTestPlug::FadeWet(const float* source, float* dest, int length, bool silen
     const TStereoMatrix target = std::exchange(WetMatrix.Target, {.LL = 0, .RR = 0});
     RenderWet(source, dest, length, silent);
     WetMatrix.Target = target;
-    if (!WetMatrix.Reached.IsSilent()) return;
+    if (WetMatrix.Reached.IsSilent()) LeaveOutEngine();
+}
+
+// For a recording. Afterwards the engine hears the input fade in: it would click if that began in mid-wave.
+void TTestPlug::LeaveOutEngine() {
     Engine.Reset();
-    WetMatrix.Reached = target;
+    Resting = false;
+    InputMatrix.Reached = {.LL = 0, .RR = 0};
+    WetMatrix.Reached = WetMatrix.Target;
 }
 
 void TTestPlug::RenderDry(const float* source, float* dest, int length, bool silent) {
@@ -92,8 +98,7 @@ void TTestPlug::RenderEffect(const float* source, float* dest, int32_t length) {
         FadeWet(source, dest, length, silent);
     } else if (Recording) {
         RenderDry(source, dest, length, silent);
-        InputMatrix.Reached = InputMatrix.Target;
-        WetMatrix.Reached = WetMatrix.Target;
+        LeaveOutEngine();
     } else {
         RenderWet(source, dest, length, silent);
     }

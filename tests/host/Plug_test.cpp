@@ -472,6 +472,39 @@ TEST(Plug, AChordRecordedWhileItIsHeldAnswersItselfLikeAHall) {
     }
 }
 
+TEST(Plug, ARecordingThatEndsWhileSoundComesInDoesNotClick) {
+    SaveFrames(Noise(2000, 1, 0.002), L"room_ir.wav");
+    for (const bool hasHeard : {false, true}) {
+        const auto host = MakeHost();
+        ASSERT_TRUE(host->LoadImpulse(ExpandFileName(L"room_ir.wav")));
+        host->SetParam(0, 0);
+        auto play = [&, position = 0](int frames) mutable {
+            TFrames sound(2 * size_t(frames));
+            for (size_t i = 0; i < sound.size(); ++i)
+                sound[i] = float(std::cos(2 * 3.141592653589793 * 100 * (position + double(i / 2)) / 44100));
+            position += frames;
+            host->Render(sound.data(), sound.data(), frames);
+            return sound;
+        };
+        if (hasHeard) play(441 * 20);
+        host->Plug().HandleHostMessage(hmCommand, hcRecord, 1);
+        for (int i = 0; i < 100; ++i) play(441);
+        host->Plug().HandleHostMessage(hmCommand, hcStop, 1);
+        // A sine has next to nothing left after some differences; a click has.
+        const auto roughness = [](const TFrames& sound) {
+            double worst = 0;
+            for (size_t i = 6; i < sound.size(); ++i)
+                worst =
+                    std::max<double>(worst, std::fabs(sound[i] - 3 * sound[i - 2] + 3 * sound[i - 4] - sound[i - 6]));
+            return worst;
+        };
+        TFrames begin = play(4410);
+        begin.insert(begin.begin(), 6, 0.0f);  // only the dry sound was heard, which is off
+        play(44100);
+        EXPECT_LT(roughness(begin), 2 * roughness(play(4410))) << hasHeard;
+    }
+}
+
 TEST(Plug, ALatencyLastsAsLongAtEveryRate) {
     const auto host = MakeHost();
     TPlugState state = StateOf(*host);
