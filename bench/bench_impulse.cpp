@@ -31,11 +31,14 @@ int main() {
             settings.SelfConvAmount = selfConvolution;
             TWAVSample impulse;
             TConvolver engine;
-            const double build = BestSeconds(5, [&] { BuildImpulse(settings, impulse); });
+            TKnownImpulse known;
+            const double first = BestSeconds(5, [&] { BuildImpulse(settings, impulse, known = {}); });
+            const double build = BestSeconds(5, [&] { BuildImpulse(settings, impulse, known); });
             const double handover = BestSeconds(3, [&] { engine.SetImpulse(impulse); });
-            std::printf("%s of 60 s at 192 kHz%s: %.0f ms, and %.0f ms until the engine plays it\n",
-                        isChord ? "a chord" : "a hall", selfConvolution > 0 ? " with self-convolution" : "",
-                        build * 1000, handover * 1000);
+            std::printf(
+                "%s of 60 s at 192 kHz%s: %.0f ms, %.0f ms the first time, and %.0f ms until the engine plays it\n",
+                isChord ? "a chord" : "a hall", selfConvolution > 0 ? " with self-convolution" : "", build * 1000,
+                first * 1000, handover * 1000);
         }
     }
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <string_view>
 #include <vector>
 
 #include "core/AllTools.h"
@@ -10,7 +11,8 @@
 #include "dsp/DSP_Lookahead.h"
 #include "dsp/EQCurves.h"
 #include "dsp/SoundProcs.h"
-#include "plugin/ToneBound.h"
+#include "plugin/Knobs.h"
+#include "plugin/ToneLimit.h"
 #include "sample/DSP_FFTFilter.h"
 #include "sample/ImpulseRate.h"
 
@@ -24,9 +26,15 @@ static bool IsSilentFrame(const float* frame) {
     return std::fabs(frame[0]) < DenormalThreshold && std::fabs(frame[1]) < DenormalThreshold;
 }
 
-// How many times louder a held tone may come out of an evened-out impulse that consists of tones, at full wet level: as
-// much as at the loudest frequency of the default hall.
-static constexpr double LoudestTone = 40;
+// How many times louder than the input a steady tone may come out at full wet level, when it is to be so many decibels
+// louder at the level that the knob has by default.
+static double LoudestTone(double decibels) {
+    return std::pow(10, decibels / 20) / WetLevel(RowOf(TKnob::Wet).Default);
+}
+
+static std::span<const float> FramesOf(const TWAVSample& sample) {
+    return {sample.FloatPtr(), size_t(sample.Length) * 2};
+}
 
 // Brings the loudest 300 ms to a level that is the same for every impulse.
 static float LoudnessGain(const TWAVSample& source) {
@@ -52,16 +60,37 @@ static void FilterWhole(TFFTFilter& filter, TWAVSample& sample, const TFilterSet
     ThreadProgress().Caption.clear();
 }
 
-// Mixes in the impulse convolved with itself. Where that consists of tones, they get no louder by it.
-static void SelfConvolve(TWAVSample& sample, float amount) {
+// Mixes in the impulse convolved with itself, half and half at the full amount. What the impulse answers loudest gains
+// most by that: there is less of it where a tone would get far too loud.
+static void SelfConvolve(const TImpulseSettings& settings, TWAVSample& sample, TKnownImpulse& known) {
     TFFTFilter filter;
     filter.SetTarget(sample);
-    TFilterSettings settings = filter.SetImpulse(sample, TImpulseNorm::Energy);
-    settings.AddTail = false;
-    settings.WetGain = amount * 0.5f;
-    settings.DryGain = 1 - settings.WetGain;
-    settings.WetGain *= ToneBoundGain(sample, 1 / filter.GetNormFactor());
-    FilterWhole(filter, sample, settings);
+    TFilterSettings mix = filter.SetImpulse(sample, TImpulseNorm::Energy);
+    mix.AddTail = false;
+    mix.WetGain = settings.SelfConvAmount * 0.5f;
+    mix.DryGain = 1 - mix.WetGain;
+    const std::span frames = FramesOf(sample);
+    const size_t content =
+        std::hash<std::string_view>()({reinterpret_cast<const char*>(frames.data()), frames.size_bytes()});
+    if (known.Convolved == content) {
+        mix.WetGain *= known.ConvolvedPart;
+        return FilterWhole(filter, sample, mix);
+    }
+
+    int first = 0, last = sample.Length - 1;
+    filter.Filter(first, last, mix);
+    TWAVSample& convolved = filter.WetSample();
+    if (convolved.IsEmpty()) return;  // silence
+    // Asked for the full amount: with less, tones are no louder. Both halves are taken whole, thus twice as loud.
+    const float whole = filter.GetNormFactor();
+    const double loudest = LoudestTone(18) / (settings.Normalize ? 1 : known.Gain);
+    known.ConvolvedPart =
+        ToneLimitedGain(FramesOf(convolved).first(frames.size()), sample.SampleRate, whole, 2 * loudest, frames) /
+        whole;
+    known.Convolved = content;
+    if (known.ConvolvedPart < 1) convolved.Amplify(0, last, known.ConvolvedPart);
+    filter.Mix(first, last);
+    ThreadProgress().Caption.clear();
 }
 
 void FillEQCurve(TWAVSample& curve, const TMMap& map, double step) {
@@ -86,8 +115,16 @@ static void ApplyEQ(TWAVSample& sample, const TMMap& map, float stretch, float m
     FilterWhole(filter, sample, settings);
 }
 
+// NORMALIZE makes impulses equally loud, except those that would answer a tone far louder than it comes in.
+static void LearnGain(const TImpulseSettings& settings, const TWAVSample& heard, TKnownImpulse& known) {
+    if (known.Source.lock() == settings.Source && known.First == settings.First && known.Last == settings.Last) return;
+    const float gain =
+        ToneLimitedGain(FramesOf(heard), heard.SampleRate, LoudnessGain(*settings.Source), LoudestTone(12));
+    known = {.Source = settings.Source, .First = settings.First, .Last = settings.Last, .Gain = gain};
+}
+
 // The source may be an hour long: only what is heard of it is copied.
-static void CopyHeardFrames(const TImpulseSettings& settings, TWAVSample& sample) {
+static void CopyHeardFrames(const TImpulseSettings& settings, TWAVSample& sample, TKnownImpulse& known) {
     const TWAVSample& source = *settings.Source;
     int first = settings.First, last = settings.Last;
     if (!source.ClipRange(first, last)) {
@@ -97,16 +134,13 @@ static void CopyHeardFrames(const TImpulseSettings& settings, TWAVSample& sample
     const int count = std::min(last - first + 1, Round(source.MsToFrames(60000)));
     if (!sample.Allocate(count, false)) throw EOutOfMemory();
     source.ReadFrames(sample.FloatPtr(), first, first + count - 1, 2, sfFloat32);
-    if (settings.Normalize) {
-        sample.Amplify(0, count - 1, LoudnessGain(source));
-        const float gain = ToneBoundGain(sample, LoudestTone * sample.SampleRate / 44100);
-        if (gain < 1) sample.Amplify(0, count - 1, gain);
-    }
+    if (settings.Normalize || settings.SelfConvAmount != 0) LearnGain(settings, sample, known);
+    if (settings.Normalize) sample.Amplify(0, count - 1, known.Gain);
     settings.Envelopes.ApplyToSample(sample, first, source.Length);
 }
 
-static void ShapeImpulse(const TImpulseSettings& settings, TWAVSample& sample) {
-    if (settings.SelfConvAmount != 0) SelfConvolve(sample, settings.SelfConvAmount);
+static void ShapeImpulse(const TImpulseSettings& settings, TWAVSample& sample, TKnownImpulse& known) {
+    if (settings.SelfConvAmount != 0) SelfConvolve(settings, sample, known);
     SetImpulseRate(sample, settings.HostRate * settings.ImpulseStretch);
 
     double gain = 44100 / settings.HostRate;  // with more frames a second it would sound louder
@@ -127,12 +161,12 @@ static void RequireFinite(const TWAVSample& sample) {
         throw Exception(L"The impulse has values that are no sound. The reverb keeps the one before.");
 }
 
-TPreparedImpulse BuildImpulse(const TImpulseSettings& settings, TWAVSample& sample) {
+TPreparedImpulse BuildImpulse(const TImpulseSettings& settings, TWAVSample& sample, TKnownImpulse& known) {
     sample.Assign(*settings.Source, spRate);
     sample.SetFormat(2, sfFloat32);
     if (!settings.Source->IsEmpty()) {
-        CopyHeardFrames(settings, sample);
-        ShapeImpulse(settings, sample);
+        CopyHeardFrames(settings, sample, known);
+        ShapeImpulse(settings, sample, known);
         RequireFinite(sample);
     }
 

@@ -30,9 +30,18 @@ struct TPreparedImpulse {
     int TailFrames = 0;
 };
 
+// What takes long to find out, kept from one build to the next: turning knobs doesn't change it.
+struct TKnownImpulse {
+    std::weak_ptr<const TWAVSample> Source;
+    int First = 0, Last = 0;
+    float Gain = 1;           // that NORMALIZE gives these frames
+    size_t Convolved = 0;     // stands for the frames that were convolved with themselves
+    float ConvolvedPart = 1;  // how much of that may be mixed in
+};
+
 // Fills Impulse. Runs on a thread of its own. Raises when memory runs out and when the result is no sound: the engine
 // would never get rid of a value that isn't finite.
-TPreparedImpulse BuildImpulse(const TImpulseSettings& settings, TWAVSample& impulse);
+TPreparedImpulse BuildImpulse(const TImpulseSettings& settings, TWAVSample& impulse, TKnownImpulse& known);
 
 // The equaliser's frequency axis.
 TValueMapping MakeEQScale();

@@ -2,6 +2,7 @@
 // The reverb's knobs. A new one is a row here, and what it does: in TTestPlug::HandleParam for a parameter of the host,
 // in TTestPlug::ImpulseKnobChanged for one that changes the impulse. Projects keep it without more.
 #include <array>
+#include <cmath>
 #include <cstdint>
 
 enum class TKnob { Dry, Wet, InputWidth, WetWidth, Tab, PreDelay, SelfConv, Stretch, EQMix, Count };
@@ -63,4 +64,8 @@ constexpr std::array<int32_t, NumStored> StoredDefaults() {
     std::array<int32_t, NumStored> values{};
     for (size_t i = 0; i < values.size(); ++i) values[i] = RowOf(StoredKnob(i)).Default;
     return values;
+}
+
+inline float WetLevel(int value) {  // the gain that the knob stands for
+    return float((std::pow(1001, value * 0.001) - 1) / 1000);
 }

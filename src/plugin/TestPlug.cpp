@@ -74,10 +74,6 @@ static float DryGain(int value) {
     return g == 1 ? 1.0f : float((std::pow(11, g) - 1) / 10);
 }
 
-static float WetLevel(int value) {
-    return float((std::pow(1001, value * 0.001) - 1) / 1000);
-}
-
 int32_t TTestPlug::HandleParam(int32_t index, int32_t value, int32_t flags) {
     if (index < 0 || index >= NumParams) return value;
     const TKnob knob = TKnob(index);

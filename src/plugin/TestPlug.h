@@ -159,6 +159,7 @@ private:
     std::atomic<int> UpdateRequests = 0;
     std::atomic<bool> Releasing = false;
     std::unique_ptr<TThread> UpdateThread;
+    TKnownImpulse KnownImpulse;                  // that thread's
     std::shared_ptr<const TWAVSample> Snapshot;  // of the impulse's audio, until that changes
     int EditDepth = 0;
     uint16_t EditedParts = 0;

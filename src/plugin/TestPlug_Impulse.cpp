@@ -93,7 +93,7 @@ void TTestPlug::FinishImpulse() {
 
 void TTestPlug::RebuildImpulse(const TImpulseSettings& settings) {
     TWAVSample impulse;
-    const TPreparedImpulse prepared = BuildImpulse(settings, impulse);
+    const TPreparedImpulse prepared = BuildImpulse(settings, impulse, KnownImpulse);
     const float level = WetGain;
     if (settings.LevelTurn != LevelTurn) return;  // it belongs to the next one, which is asked for
     Engine.SetImpulse(impulse, prepared.HeadOffset, level);

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstring>
 #include <filesystem>
+#include <functional>
 #include <limits>
 #include <random>
 #include <thread>
@@ -446,29 +447,63 @@ TEST(Plug, AClapRecordedWithoutTheClickIsNoLouderThanTheHall) {
     }
 }
 
+TEST(Plug, NoToneComesOutFarLouderThanItCameIn) {
+    // Sounds that people take as impulses, with their loudest tone.
+    const auto wave = [](double frequency, double t) { return std::sin(2 * 3.141592653589793 * frequency * t); };
+    const struct {
+        const char* Name;
+        double Tone, Seconds;
+        std::function<double(double)> Value;
+    } sounds[] = {
+        {"a held chord", 220, 3.09, [&](double t) { return 1.1 * wave(220, t) + wave(277.18, t) + wave(329.63, t); }},
+        {"a bell", 523.3, 4,
+         [&](double t) { return std::exp(-t) * wave(523.3, t) + std::exp(-3 * t) * wave(1414, t); }},
+        {"a drum loop", 56, 4, [&](double t) { return std::exp(-8 * std::fmod(t, 0.5)) * wave(56, t); }},
+    };
+    for (const auto& [name, tone, seconds, value] : sounds) {
+        TFrames impulse(2 * size_t(seconds * 44100));
+        for (size_t i = 0; i < impulse.size(); ++i) impulse[i] = float(0.3 * value(double(i / 2) / 44100));
+        SaveFrames(impulse, L"tones_ir.wav");
+        const auto host = MakeHost();
+        ASSERT_TRUE(host->LoadImpulse(ExpandFileName(L"tones_ir.wav")));
+        const double defaultWet = (std::sqrt(1001) - 1) / 1000;
+        const auto answer = [&](bool normalize, int selfConvolution) {  // in dB
+            TPlugState state = StateOf(*host);
+            state.Flags.Normalize = normalize;
+            state.Knobs[2] = selfConvolution;
+            SetState(*host, state);
+            return 20 * std::log10(LevelAt(PlayedImpulse(*host, impulse.size() / 2), tone) * defaultWet);
+        };
+        const double loudest = answer(true, 0);
+        const double convolved = answer(true, 1000);
+        EXPECT_LE(loudest, 12) << name;
+        EXPECT_GT(loudest, 11) << name;
+        EXPECT_LE(convolved, 18) << name;
+        EXPECT_GT(convolved, 17) << name;
+        EXPECT_LT(answer(true, 500), convolved) << name;
+        EXPECT_NEAR(answer(false, 1000) - answer(false, 0), convolved - loudest, 0.1) << name;
+    }
+}
+
 // All of its energy lies in the notes that the user goes on to play.
-TEST(Plug, AChordRecordedWhileItIsHeldAnswersItselfLikeAHall) {
+TEST(Plug, AChordRecordedWhileItIsHeldAnswersItselfAtMost12DBLouder) {
     for (const int rate : {44100, 192000}) {
         const auto host = MakeHost(rate);
         TFrames chord(size_t(rate) * 2 * 5);
         for (size_t i = 0; i < chord.size(); ++i)
             for (const double note : {220.0, 277.18, 329.63, 440.0})
                 chord[i] += float(0.2 * std::sin(2 * 3.141592653589793 * note * double(i / 2) / rate));
-        const auto loudness = [&] {
+        const auto loudness = [](const TFrames& frames) {
             double sum = 0;
-            for (const float x : RenderAll(*host, chord, chord.size() / 2)) sum += double(x) * x;
+            for (const float x : frames) sum += double(x) * x;
             return 10 * std::log10(sum);
         };
         host->SetParam(0, 0);
-        const double hall = loudness();
         Record(*host, chord);
         EXPECT_TRUE(StateOf(*host).Flags.Normalize);
-        EXPECT_NEAR(loudness(), hall, 7) << rate;
-
-        TPlugState state = StateOf(*host);
-        state.Knobs[2] = 1000;  // self-convolution
-        SetState(*host, state);
-        EXPECT_NEAR(loudness(), hall, 7) << rate;
+        // The answer grows until the chord ends: a third of the energy that it would have from the start.
+        EXPECT_NEAR(loudness(RenderAll(*host, chord, chord.size() / 2)) - loudness(chord), 12 - 10 * std::log10(3), 1)
+            << rate;
     }
 }
 
