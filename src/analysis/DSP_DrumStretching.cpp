@@ -21,6 +21,7 @@ void TDrumStretcher::SetSample(TWAVSample& sample) {
 // Works from the end to the start, so that the slices that are still to come stay where they are.
 void TDrumStretcher::Stretch(int first, int& last) {
     if (!Sample->ClipRange(first, last)) return;
+    RequireRoom(first, last);
     Sample->ConvertFormat(Sample->Channels, sfFloat32);
     if (!Sample->EnsureInMemory()) throw EOutOfMemory();
     const int oldLast = last, loopEnd = Sample->Loop.SampleEnd;
@@ -39,6 +40,21 @@ void TDrumStretcher::Stretch(int first, int& last) {
         if (Sample->HasLoop() && loopEnd == oldLast) Sample->Loop.SampleEnd = last;
     }
     Sample->Changed(false);
+}
+
+// Before anything has changed: the first slices could take minutes. A slice is made at its new pitch before it gets its
+// place, and with KeepLength that is all that grows.
+void TDrumStretcher::RequireRoom(int first, int last) const {
+    if (!KeepLength) {
+        const double count = double(last) - first + 1;
+        RequireLength(Sample->Length + count * (StretchFactor - 1), Sample->Channels);
+    }
+    for (int sliceLast = last; sliceLast >= first;) {
+        const int start = SliceStart(first, sliceLast);
+        const double length = (sliceLast - start + 1) * StretchFactor;
+        RequireLength(length * std::max(PitchFactor, 1.0), Sample->Channels);
+        sliceLast = start - 1;
+    }
 }
 
 // The last region or marker that begins in the range.

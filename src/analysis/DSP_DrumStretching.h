@@ -3,7 +3,8 @@
 //
 // The loop is cut at its markers. Every slice keeps its attack; only the tail behind it is made longer, by one of
 // several kinds of filling, and its loudness follows the decay of the slice itself. Set the options and the factors,
-// attach the sample, then call Stretch. Out of memory raises.
+// attach the sample, then call Stretch. Out of memory raises, and so does a result that no sample can hold: before
+// anything has changed.
 #include "dsp/DSP_Lookahead.h"
 #include "sample/WAV.h"
 
@@ -45,6 +46,7 @@ private:
         std::vector<float> Levels;  // of the new slice
         int BodyEnd, DecayEnd;      // behind which the levels are extrapolated
     };
+    void RequireRoom(int first, int last) const;
     int SliceStart(int first, int last) const;
     void MoveEnd(int last, int newLast);
     std::vector<float> MeasureLevels(const TWAVSample& slice, int length);

@@ -29,6 +29,7 @@ constexpr int BytesPerFormat(int format) {
     return 2 << format;
 }
 constexpr int64_t MaxSampleBytes = 0x7FFEFFFF;
+void RequireLength(double frames, int channels);               // raises when so many floats don't fit into a sample
 constexpr int MinSampleRate = 100, MaxSampleRate = 100000000;  // what files and samples can have
 
 // What TWAVSample::Assign copies.

@@ -9,6 +9,11 @@ static constexpr int BlockFrames = 65536;
 
 // ---- Storage
 
+void RequireLength(double frames, int channels) {
+    const int64_t most = MaxSampleBytes / (channels * int64_t(sizeof(float)));
+    if (!(frames <= double(most))) throw Exception(L"The result would be too long.");
+}
+
 bool TWAVSample::Allocate(int64_t length, bool clear) {
     FreeData(true);
     length = std::clamp<int64_t>(length, 0, MaxSampleBytes >> FrameShift);

@@ -15,11 +15,6 @@ double IntervalFactor(int semitones, int cents, int mulWheel) {
     return std::exp2((100 * semitones + cents) / 1200.0) * MulWheelFactor(mulWheel);
 }
 
-static void RequireRoom(int64_t frames, const TWAVSample& sample) {
-    const int64_t frameSize = sample.Channels * int64_t(sizeof(float));
-    if (frames > MaxSampleBytes / frameSize) throw Exception(L"The result would be too long.");
-}
-
 // ---- The new sound
 
 void InitStretcher(TTimeStretcher& stretcher, const TWAVSample& sample, int method) {
@@ -56,7 +51,7 @@ static std::unique_ptr<TWAVSample> MakeStretched(TWAVSample& sample, int first, 
         ClampStretchFactors(time, pitch);
     const int count = last - first + 1;
     const int64_t length = std::max<int64_t>(Round64(count * time), 1);
-    RequireRoom(length, sample);
+    RequireLength(double(length), sample.Channels);
     if (!sample.EnsureInMemory()) throw EOutOfMemory();
     std::unique_ptr<TWAVSample> source = NewSound(sample, count);
     sample.ReadFrames(source->FloatPtr(), first, last, sample.Channels, sfFloat32);
@@ -83,7 +78,7 @@ static void FadeEnds(TWAVSample& sound, bool fadeIn, bool fadeOut) {
 static int PutSound(TWAVSample& sample, int first, int removed, int opened, TWAVSample& sound, bool fadeEdges,
                     const std::function<void()>& open) {
     const int64_t soundEnd = int64_t(first) + sound.Length;
-    RequireRoom(std::max(int64_t(sample.Length) - removed + opened, soundEnd), sample);
+    RequireLength(double(std::max(int64_t(sample.Length) - removed + opened, soundEnd)), sample.Channels);
     std::unique_ptr<TWAVSample> edges;
     const bool keepsEdges = fadeEdges && (removed > 0 || opened > 0);
     if (keepsEdges)

@@ -126,6 +126,20 @@ TEST_F(DrumStretcher, ShortSlicesStaySound) {
     }
 }
 
+TEST_F(DrumStretcher, ALengthThatNoSampleHasIsRefusedAtOnce) {
+    const TWAVSample original(Loop, true);
+    for (const bool keepLength : {false, true})
+        for (const double factor : {30000.0, 1e9, 1e300, double(INFINITY)}) {
+            Stretcher.KeepLength = keepLength;
+            Stretcher.StretchFactor = factor;
+            int last = Loop.Length - 1;
+            EXPECT_THROW(Stretcher.Stretch(0, last), Exception) << factor;
+            ASSERT_EQ(Loop.Length, original.Length);
+            EXPECT_EQ(Loop.Tempo, 120);
+            EXPECT_TRUE(std::equal(Loop.FloatPtr(), Loop.FloatPtr(Loop.Length), original.FloatPtr()));
+        }
+}
+
 TEST_F(DrumStretcher, KeptLengthLetsTailsSoundOn) {
     Stretcher.KeepLength = true;
     Stretcher.StretchFactor = 1.3;
