@@ -38,7 +38,7 @@ void TPhaseVocoder::AddFrame(const std::array<TTrack, 2>& input, int64_t center,
     TakesOver = false;
     TurnTones(attack);
     std::swap(Current, Last);
-    if (FormantFactor != 1) MoveFormants();
+    if (FormantFactor != 1) MoveFormants(center < half);
     const auto& spectra = FormantFactor != 1 ? Current : Last;
     for (int c = 0; c < Channels; ++c) {
         FFT.Inverse(spectra[c].data(), Signal.data());
@@ -135,7 +135,7 @@ float TPhaseVocoder::FormantShare() const {
 
 // The envelope of the spectrum is its logarithm without the fast ripples that the harmonics make. Raising the valleys
 // to the envelope a few times over makes it run along the peaks.
-void TPhaseVocoder::MoveFormants() {
+void TPhaseVocoder::MoveFormants(bool begins) {
     const float share = FormantShare();
     const int half = FFT.Size / 2, order = std::clamp(FormantOrder, 1, half);
     for (int b = 0; b <= half; ++b) LogPower[b] = std::log(Power[b] + 1e-12f);
@@ -148,12 +148,18 @@ void TPhaseVocoder::MoveFormants() {
             Cepstrum[q] *= q < order ? 0.5f + 0.5f * std::cos(3.14159265f * float(q) / float(order)) : 0.0f;
         FFT.Inverse(Cepstrum.data(), Envelope.data());
     }
-    float power = 0, moved = 0;
-    for (int b = 0; b <= half; ++b) {
+    const auto gainAt = [&](int b) {
         const float from = std::min(float(b) * FormantFactor, float(half - 1));
         const int low = int(from);
         const float level = Envelope[low] + (Envelope[low + 1] - Envelope[low]) * (from - float(low));
-        const float gain = std::exp(share * std::clamp(0.5f * (level - Envelope[b]), -7.0f, 7.0f));
+        return std::exp(share * std::clamp(0.5f * (level - Envelope[b]), -7.0f, 7.0f));
+    };
+    // Where a sound begins as if cut off, its edge lies between the harmonics. Raised above them it would click.
+    const auto strongest = std::max_element(LogPower.begin(), LogPower.begin() + half + 1) - LogPower.begin();
+    const float most = begins ? gainAt(int(strongest)) : INFINITY;
+    float power = 0, moved = 0;
+    for (int b = 0; b <= half; ++b) {
+        const float gain = std::min(gainAt(b), most);
         for (int c = 0; c < Channels; ++c) {
             Current[c][b] = Last[c][b] * gain;
             power += std::norm(Last[c][b]);

@@ -48,7 +48,7 @@ private:
     void TurnBins(int first, int end, int peak, bool attack);
     float MakeUp(int first, int end, TBin turn) const;
     float FormantShare() const;
-    void MoveFormants();
+    void MoveFormants(bool begins);
 
     const int Channels;
     TRealFFT FFT;

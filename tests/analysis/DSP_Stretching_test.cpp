@@ -214,6 +214,21 @@ TEST(TimeStretcher, SimpleTonesKeepTheirLevelWhenFormantsStay) {
     }
 }
 
+// As a selection from the middle of a note does.
+TEST(TimeStretcher, ASuddenStartDoesNotClickWhenFormantsStay) {
+    for (const double frequency : {110.0, 440.0, 1000.0})
+        for (const double semitones : {-12, -5, 7, 12})
+            for (const double phase : {0.0, 0.25, 0.5}) {
+                std::vector<float> tone(22050);
+                for (size_t i = 0; i < tone.size(); ++i)
+                    tone[i] = float(0.4 * Sine(1, frequency * double(i) / Rate + phase));
+                const double pitch = std::exp2(semitones / 12);
+                const std::vector<float> output = Stretch(tone, 1, pitch, smE3Generic, pitch);
+                const auto [low, high] = std::minmax_element(output.begin(), output.begin() + 200);
+                EXPECT_LT(std::max(-*low, *high), 0.48) << frequency << " Hz, " << semitones << " semitones";
+            }
+}
+
 TEST(TimeStretcher, AWhistleKeepsItsBreathWhenFormantsStay) {
     std::mt19937 random(1);
     std::vector<float> whistle(88200);
