@@ -27,15 +27,15 @@ struct Source {
     int64_t Begin = 0, End = 0;
     int64_t Position = 0;  // from Begin
 
+    int64_t Size() const { return End - Begin; }
     size_t Read(void* buffer, size_t count) {
-        const int64_t left = End - Begin - Position;
+        const int64_t left = Size() - Position;
         count = std::fread(buffer, 1, size_t(std::clamp<int64_t>(left, 0, int64_t(count))), File.get());
         Position += int64_t(count);
         return count;
     }
     bool Seek(int64_t position) {
-        if (position < 0 || position > End - Begin || _fseeki64(File.get(), Begin + position, SEEK_SET) != 0)
-            return false;
+        if (position < 0 || position > Size() || _fseeki64(File.get(), Begin + position, SEEK_SET) != 0) return false;
         Position = position;
         return true;
     }
@@ -107,7 +107,7 @@ int DecodeVorbis(Source& source, Decoded& out, float maxSeconds) {
         },
         [](void* data, ogg_int64_t offset, int whence) {
             auto* s = static_cast<Source*>(data);
-            const int64_t base = whence == SEEK_SET ? 0 : whence == SEEK_CUR ? s->Position : s->End - s->Begin;
+            const int64_t base = whence == SEEK_SET ? 0 : whence == SEEK_CUR ? s->Position : s->Size();
             return s->Seek(base + offset) ? 0 : -1;
         },
         nullptr, [](void* data) { return long(static_cast<Source*>(data)->Position); }};
@@ -146,11 +146,17 @@ struct FlacReader {
     Decoded& Out;
     float MaxSeconds;
     int Result = PellwickOk;
+    uint64_t TooLong = 0;  // a length that doesn't fit into memory
+    bool IsSeeking = false, IsFound = false;
 };
 
 FLAC__StreamDecoderWriteStatus FlacWrite(const FLAC__StreamDecoder*, const FLAC__Frame* frame,
                                          const FLAC__int32* const blocks[], void* data) {
     auto& reader = *static_cast<FlacReader*>(data);
+    if (reader.IsSeeking) {
+        reader.IsFound = true;
+        return FLAC__STREAM_DECODER_WRITE_STATUS_CONTINUE;
+    }
     Decoded& out = reader.Out;
     try {
         if (out.Channels.empty() || frame->header.channels != out.Channels.size())
@@ -171,7 +177,7 @@ void FlacMetadata(const FLAC__StreamDecoder*, const FLAC__StreamMetadata* metada
             const auto& info = metadata->data.stream_info;
             if (!reader.Out.Begin(int(info.channels), int(info.sample_rate),
                                   int64_t(std::min<uint64_t>(info.total_samples, 1ull << 36)), reader.MaxSeconds))
-                reader.Result = PellwickNoMemory;
+                reader.TooLong = info.total_samples;
         } else if (metadata->type == FLAC__METADATA_TYPE_VORBIS_COMMENT) {
             const auto& comments = metadata->data.vorbis_comment;
             for (uint32_t i = 0; i < comments.num_comments; ++i)
@@ -180,6 +186,13 @@ void FlacMetadata(const FLAC__StreamDecoder*, const FLAC__StreamMetadata* metada
     } catch (const std::bad_alloc&) {
         reader.Result = PellwickNoMemory;
     }
+}
+
+// A damaged file may claim any length: the last of its frames tells whether that is true.
+int RefuseLength(FLAC__StreamDecoder* decoder, FlacReader& reader) {
+    reader.IsSeeking = true;
+    return FLAC__stream_decoder_seek_absolute(decoder, reader.TooLong - 1) && reader.IsFound ? PellwickNoMemory
+                                                                                             : PellwickDamaged;
 }
 
 int DecodeFlac(Source& source, Decoded& out, float maxSeconds) {
@@ -192,16 +205,33 @@ int DecodeFlac(Source& source, Decoded& out, float maxSeconds) {
         *count = static_cast<FlacReader*>(data)->In.Read(buffer, *count);
         return *count ? FLAC__STREAM_DECODER_READ_STATUS_CONTINUE : FLAC__STREAM_DECODER_READ_STATUS_END_OF_STREAM;
     };
+    const auto seek = [](const FLAC__StreamDecoder*, FLAC__uint64 position, void* data) {
+        return static_cast<FlacReader*>(data)->In.Seek(int64_t(position)) ? FLAC__STREAM_DECODER_SEEK_STATUS_OK
+                                                                          : FLAC__STREAM_DECODER_SEEK_STATUS_ERROR;
+    };
+    const auto tell = [](const FLAC__StreamDecoder*, FLAC__uint64* position, void* data) {
+        *position = uint64_t(static_cast<FlacReader*>(data)->In.Position);
+        return FLAC__STREAM_DECODER_TELL_STATUS_OK;
+    };
+    const auto length = [](const FLAC__StreamDecoder*, FLAC__uint64* size, void* data) {
+        *size = uint64_t(static_cast<FlacReader*>(data)->In.Size());
+        return FLAC__STREAM_DECODER_LENGTH_STATUS_OK;
+    };
+    const auto isAtEnd = [](const FLAC__StreamDecoder*, void* data) -> FLAC__bool {
+        const Source& in = static_cast<FlacReader*>(data)->In;
+        return in.Position >= in.Size();
+    };
     const auto error = [](const FLAC__StreamDecoder*, FLAC__StreamDecoderErrorStatus, void* data) {
         auto& reader = *static_cast<FlacReader*>(data);
         const bool complete = reader.Out.Total > 0 && reader.Out.Count() >= reader.Out.Total;
         if (!complete) reader.Result = PellwickDamaged;  // otherwise it is a tag behind the stream
     };
-    if (FLAC__stream_decoder_init_stream(decoder.get(), read, nullptr, nullptr, nullptr, nullptr, FlacWrite,
-                                         FlacMetadata, error, &reader) != FLAC__STREAM_DECODER_INIT_STATUS_OK)
+    if (FLAC__stream_decoder_init_stream(decoder.get(), read, seek, tell, length, isAtEnd, FlacWrite, FlacMetadata,
+                                         error, &reader) != FLAC__STREAM_DECODER_INIT_STATUS_OK)
         return PellwickNoMemory;
     if (!FLAC__stream_decoder_process_until_end_of_metadata(decoder.get()) || out.Channels.empty())
         return reader.Result ? reader.Result : int(PellwickDamaged);
+    if (reader.TooLong) return RefuseLength(decoder.get(), reader);
     if (reader.Result == PellwickOk) FLAC__stream_decoder_process_until_end_of_stream(decoder.get());
     if (reader.Result == PellwickOk && out.Count() < out.Total) return PellwickDamaged;  // cut short
     return reader.Result;
@@ -255,8 +285,7 @@ int Decode(const wchar_t* fileName, Decoded& out, float maxSeconds) {
         // A tag of MP3 files behind the stream is no damage.
         constexpr int TagSize = 128;
         uint8_t tag[3];
-        if (source.Seek(source.End - source.Begin - TagSize) && source.Read(tag, 3) == 3 &&
-            std::memcmp(tag, "TAG", 3) == 0)
+        if (source.Seek(source.Size() - TagSize) && source.Read(tag, 3) == 3 && std::memcmp(tag, "TAG", 3) == 0)
             source.End -= TagSize;
         source.Seek(0);
         return DecodeFlac(source, out, maxSeconds);

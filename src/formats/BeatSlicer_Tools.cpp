@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <cmath>
 
 #include "core/FileTools.h"
 #include "core/WinTools.h"
@@ -59,8 +58,9 @@ void ApplySliceFile(TWAVSample& sample, std::span<const uint8_t> file, double sc
     }
     sample.UpdateRegions();
     sample.SetNumBeats(header.Bars * 4.0);
-    if (std::isfinite(header.Tempo) && header.Tempo > 0) sample.Tempo = header.Tempo;
+    if (header.Tempo >= MinTempo && header.Tempo <= MaxTempo) sample.Tempo = header.Tempo;
     sample.IsLoop = ImportLoopFlag;
+    sample.ResolveTempo();
 }
 
 void LoadSliceFile(TWAVSample& sample, const String& fileName, bool onlyWithoutRegions) {

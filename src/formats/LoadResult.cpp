@@ -37,6 +37,7 @@ TLoadResult RunLoader(TWAVSample& sample, const std::function<TLoadResult()>& lo
     } catch (const Exception&) {
         result = lrUnreadable;
     }
+    sample.ResolveTempo();
     if (result == lrOk && sample.IsEmpty()) return lrNoFrames;
     if (result == lrOk && !HoldsOnlyNumbers(sample)) result = lrNoNumbers;
     if (result != lrOk && result != lrNoFrames) sample.Reset(false);

@@ -228,11 +228,12 @@ static TLoadResult Load(std::span<const uint8_t> bytes, TWAVSample& sample) {
         ConvertSound<false>(file.Sound.data(), size, sample);
 
     if (file.Instrument) {
-        sample.RootNote = file.Instrument->BaseNote;
-        sample.LowestKey = file.Instrument->LowNote;
-        sample.HighestKey = file.Instrument->HighNote;
-        sample.LowestVelocity = file.Instrument->LowVelocity;
-        sample.HighestVelocity = file.Instrument->HighVelocity;
+        const auto take = [](int8_t value, int& field) { field = std::max<int>(value, 0); };  // of 0..127
+        take(file.Instrument->BaseNote, sample.RootNote);
+        take(file.Instrument->LowNote, sample.LowestKey);
+        take(file.Instrument->HighNote, sample.HighestKey);
+        take(file.Instrument->LowVelocity, sample.LowestVelocity);
+        take(file.Instrument->HighVelocity, sample.HighestVelocity);
         sample.FineTune = file.Instrument->Detune;
     }
     if (file.AppleLoop) {

@@ -26,7 +26,6 @@ TLoadResult TParseWAV::Parse(TBytes image) {
         result = DataFound || DataPreloaded ? DataResult : lrOtherFormat;
     }
     Sample.ValidateRegions(false, true, AllRegionKinds);
-    Sample.ResolveTempo();
     return result;
 }
 

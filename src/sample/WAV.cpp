@@ -196,6 +196,7 @@ void TWAVSample::SetTempo(double tempo, bool isLoop) {
 
 void TWAVSample::SetNumBeats(double beats) {
     Tempo = 0;
+    if (!(beats > 0)) return;
     if (IsEmpty())
         Tempo = -beats;
     else
@@ -204,7 +205,7 @@ void TWAVSample::SetNumBeats(double beats) {
 
 void TWAVSample::ResolveTempo() {
     if (Tempo < 0) SetNumBeats(-Tempo);
-    if (Tempo > 0) return;
+    if (Tempo >= MinTempo && Tempo <= MaxTempo) return;
     Tempo = 0;
     IsLoop = false;
 }

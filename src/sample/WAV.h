@@ -31,6 +31,7 @@ constexpr int BytesPerFormat(int format) {
 constexpr int64_t MaxSampleBytes = 0x7FFEFFFF;
 void RequireLength(double frames, int channels);               // raises when so many floats don't fit into a sample
 constexpr int MinSampleRate = 100, MaxSampleRate = 100000000;  // what files and samples can have
+constexpr double MinTempo = 0.01, MaxTempo = 100000;           // what edits can lead to: any other is damage
 
 // What TWAVSample::Assign copies.
 enum TSampleParts {
@@ -116,9 +117,9 @@ public:
     double FramesToBeats(double frames, double defaultTempo) const;
     void SolveBeatsTempo(double frames, double& beats, double& tempo) const;  // the one from the other
     void SetTempo(double tempo, bool isLoop);  // to be stored with the sample; 0: it has none, and can't be a loop
-    void SetNumBeats(double beats);
-    void ResolveTempo();
-    double GetRootPeriod() const;  // in frames
+    void SetNumBeats(double beats);            // the same by the length, which may still have to come
+    void ResolveTempo();                       // after loading: without a tempo that can be it has none
+    double GetRootPeriod() const;              // in frames
 
     // -- Positions
     void ClampPos(int& frame) const;

@@ -126,6 +126,25 @@ TEST(DamagedFiles, NeverMakeAParserReadTooFar) {
     }
 }
 
+// More memory wouldn't help the user to open it.
+TEST(DamagedFiles, AFlacFileThatClaimsAnyLengthIsDamaged) {
+    TWAVSample sample(2, sfInt16, 20000, true);
+    for (int i = 0; i < 20000; ++i) sample.SetSample(i, i & 1, float(i % 100) / 200);
+    SaveOggFile(sample, L"claims.flac", 0.5f);
+    const TBytes original = ReadFileBytes(L"claims.flac");
+    for (const uint64_t frames : {uint64_t(20001), uint64_t(300000000), (uint64_t(1) << 36) - 1}) {
+        TBytes bytes = original;
+        for (int i = 0; i < 5; ++i) {  // 36 bits, whose first four share a byte with the bits per sample
+            const uint8_t mask = i == 4 ? 0x0F : 0xFF;
+            uint8_t& byte = bytes[size_t(25 - i)];
+            byte = uint8_t((byte & ~mask) | (uint8_t(frames >> 8 * i) & mask));
+        }
+        WriteFile(L"claims.flac", bytes);
+        EXPECT_EQ(LoadSampleFile(sample, L"claims.flac"), lrUnreadable) << frames;
+    }
+    std::filesystem::remove(L"claims.flac");
+}
+
 TEST(DamagedFiles, AreLoadedOrRefusedByTheCodecs) {
     TWAVSample sample(2, sfInt16, 6000, true);
     for (int i = 0; i < 6000; ++i) sample.SetSample(i, i & 1, float(i % 100) / 200);

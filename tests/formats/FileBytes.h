@@ -87,21 +87,21 @@ inline TFileBytes MakeAIFF() {
 }
 
 // Four slices, the last position ends the last of them.
-inline TFileBytes MakeGrid(double tempo = 97.5) {
+inline TFileBytes MakeGrid(double tempo = 97.5, int bars = 2) {
     constexpr uint32_t scramble = 70001, mask = scramble * scramble;
     uint64_t bits;
     static_assert(sizeof bits == sizeof tempo);
     __builtin_memcpy(&bits, &tempo, sizeof bits);
     TFileBytes file;
-    file.Little<4>(51).Text("Vodo-R Grid").Zeros(16).Little<8>(bits).Zeros(4).Little<4>(2, scramble, 0).Zeros(9);
+    file.Little<4>(51).Text("Vodo-R Grid").Zeros(16).Little<8>(bits).Zeros(4).Little<4>(bars, scramble, 0).Zeros(9);
     file.Little<4>(4).Little<4>(900 ^ mask, 600 ^ mask, 300 ^ mask, 0 ^ mask).Zeros(5);
     return file.Little<4>(2).Little<4>(2).Text("ab").Little<4>(4).Text("c\0d ");
 }
 
 // One beat with three slices of 100 stereo frames.
-inline TFileBytes MakeLoop(int channels = 2) {
+inline TFileBytes MakeLoop(int channels = 2, int ppqLength = 15360) {
     TFileBytes file;
-    file.Text("HalvLoop").Little<4>(channels, 48000, 3, 120000, 120000, 15360, 4, 4, 16);
+    file.Text("HalvLoop").Little<4>(channels, 48000, 3, 120000, 120000, ppqLength, 4, 4, 16);
     file.Text("Ada").Zeros(253).Text("2024").Zeros(252).Zeros(3 * 256);
     file.Little<4>(0, 100, 5120, 100, 10240, 100);
     for (int i = 0; i < 300; ++i)

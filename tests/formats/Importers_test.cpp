@@ -23,6 +23,11 @@ TEST(AIFF, BringsItsLoopMarkersAndTuning) {
     EXPECT_EQ(sample.RootNote, 50);
     EXPECT_EQ(sample.FineTune, -20);
     EXPECT_EQ(sample.HighestVelocity, 126);
+    TFileBytes damaged = MakeAIFF();
+    *(std::search(damaged.Bytes.begin(), damaged.Bytes.end(), "INST", "INST" + 4) + 8) = 0x80;
+    TWAVSample other;
+    ASSERT_EQ(LoadAIFFBytes(damaged.Bytes, other), lrOk);
+    EXPECT_EQ(other.RootNote, 0) << "no note lies below";
     EXPECT_EQ(sample.Loop.SampleStart, 100);
     EXPECT_EQ(sample.Loop.SampleEnd, 800);
     EXPECT_EQ(sample.Tempo, 48000 * 60 * 2 / 1000);
@@ -102,6 +107,36 @@ TEST(Loops, AreImportedSliceBySlice) {
         EXPECT_DOUBLE_EQ(sample.Regions[2].Time, 2.0 / 3);
     }
     std::filesystem::remove(L"loop.rx2");
+}
+
+// Whatever a damaged file says about its length or tempo: times in beats stay times.
+TEST(Importers, ATempoThatNoSoundHasIsNone) {
+    TWAVSample sample, silence(1, sfInt16, 1000, true);
+    const auto expectNone = [&](const wchar_t* file, const char* what) {
+        ASSERT_EQ(LoadSampleFile(sample, file), lrOk) << what;
+        EXPECT_EQ(sample.Tempo, 0) << what;
+        EXPECT_FALSE(sample.IsLoop) << what;
+        std::filesystem::remove(file);
+    };
+    WriteFile(L"tempo.rx2", MakeLoop(1, INT32_MAX));
+    expectNone(L"tempo.rx2", "a sliced loop of 140,000 beats");
+    TFileBytes aiff = MakeAIFF();
+    const auto beats = std::search(aiff.Bytes.begin(), aiff.Bytes.end(), "basc", "basc" + 4) + 12;
+    std::fill_n(beats, 4, uint8_t(0xFF));
+    WriteFile(L"tempo.aif", aiff);
+    expectNone(L"tempo.aif", "an AIFF loop of 2^32 beats");
+    for (const auto& [tempo, bars] : {std::pair(1e-306, -1000000000), {-120.0, -2}, {1e300, 0}}) {
+        SaveWAVFile(silence, L"tempo.wav");
+        WriteFile(L"tempo.ZGR", MakeGrid(tempo, bars));
+        expectNone(L"tempo.wav", "a slicing grid");
+    }
+    std::filesystem::remove(L"tempo.ZGR");
+    for (const double tempo : {1e-30, -1e30, 1e30}) {
+        silence.SetTempo(tempo, true);
+        silence.NoStoredTempo = false;
+        SaveWAVFile(silence, L"tempo.wav");
+        expectNone(L"tempo.wav", "a WAV file");
+    }
 }
 
 TEST(Loops, OfOtherProgramsAreRefusedWithAMessage) {

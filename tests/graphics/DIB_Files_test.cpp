@@ -118,6 +118,25 @@ TEST(PictureFiles, TgaOfUnsupportedKindsIsRefused) {
     for (const int depth : {0, 1, 4, 17, 40}) EXPECT_THROW(load(2, depth, 0, 100), EInvalidGraphic) << depth;
 }
 
+TEST(PictureFiles, APictureWithoutAnyPixelIsNone) {
+    const auto load = [](int width, int height, int depth, bool oldStyle, int compression) {
+        const TTemporaryFile file(L".bmp");
+        TFileBytes bytes;
+        bytes.Text("BM").Little<4>(0, 0, 0, oldStyle ? 12 : 40);
+        oldStyle ? bytes.Little<2>(width, height) : bytes.Little<4>(width, height);
+        WriteFile(file.Name, bytes.Little<2>(1, depth).Little<4>(compression).Zeros(5000));
+        TDIB picture;
+        picture.LoadFromFile(file.Name);
+    };
+    for (const bool oldStyle : {false, true}) {
+        EXPECT_NO_THROW(load(7, 5, 8, oldStyle, 0));
+        for (const auto& [width, height, depth] : {std::tuple(0, 5, 8), {7, 0, 8}, {0, 0, 24}, {7, 5, 0}, {7, 5, 3}})
+            for (const int compression : {0, 1})
+                EXPECT_THROW(load(width, height, depth, oldStyle, compression), EInvalidGraphic)
+                    << width << " x " << height << ", " << depth << " bits";
+    }
+}
+
 // Each byte of a small file is damaged in turn, and the file is cut at each length. Pixels and input end where memory
 // can't be touched.
 TEST(PictureFiles, DamagedFilesNeitherCrashNorLoseTheOldPicture) {
