@@ -1,6 +1,7 @@
 // Transcendental functions, rounding, generators and windows.
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 #include "elementary.h"
@@ -192,8 +193,14 @@ IppStatus ippsAtan2_64f_A53(const Ipp64f* y, const Ipp64f* x, Ipp64f* dst, int l
 
 // ---- Generators
 IppStatus ippsVectorSlope_32s(Ipp32s* dst, int len, Ipp32f offset, Ipp32f slope) {
+    constexpr double low = std::numeric_limits<Ipp32s>::min(), high = std::numeric_limits<Ipp32s>::max();
     return ForEach(
-        len, [=](int i) { dst[i] = Ipp32s(Nearest(double(offset) + double(slope) * i)); }, dst);
+        len,
+        [=](int i) {
+            const double value = double(offset) + double(slope) * i;
+            dst[i] = Ipp32s(Nearest(value >= low ? std::min(value, high) : low));
+        },
+        dst);
 }
 IppStatus ippsVectorSlope_32f(Ipp32f* dst, int len, Ipp32f offset, Ipp32f slope) {
     return ForEach(

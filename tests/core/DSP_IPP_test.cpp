@@ -313,6 +313,10 @@ TEST(ElementaryFunctions, AgreeWithTheCLibrary) {
 
 TEST(Conversions, RoundAndSaturate) {
     ASSERT_TRUE(BindIppFunctions());
+    Ipp32s slope[101];
+    ippsVectorSlope_32s(slope, 101, -3e9f, 6e7f);
+    for (int i = 0; i < 101; ++i)
+        EXPECT_EQ(slope[i], Ipp32s(std::clamp(-3e9 + 6e7 * i, -2147483648.0, 2147483647.0))) << i;
     const float x[] = {0.5f, 1.5f, -2.5f, 32767.6f, 1e9f, -1e9f, 0.49999997f};
     const struct {
         IppRoundMode mode;
