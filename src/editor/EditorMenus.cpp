@@ -83,8 +83,9 @@ void TEditorMenus::ShowSampleState(const TWAVSample& sample) {
            hasCurve);
 
     Enable({DelRegionsMenu}, hasRegions || sample.HasLoop());
-    Enable({RenameRegionsMenu, QuickRenameRegionsMenu, RegionsToMenu, AssignRegionsMenu, SelPrevRegionMenu,
-            SelNextRegionMenu},
+    Enable({RenameRegionsMenu, QuickRenameRegionsMenu, AutoRenameRegionsMenu, RegionsToMenu, AssignRegionsMenu,
+            ZXCheckRegionsMenu, NormalizeRegionsMenu, DeclickInRegionsMenu, DeclickOutRegionsMenu, PerfectRegionsMenu,
+            SelPrevRegionMenu, SelNextRegionMenu},
            hasRegions);
     Enable({DelAfterLoopMenu}, sample.HasLoop());
     Enable({LoopToolMenu}, !sample.IsEmpty());

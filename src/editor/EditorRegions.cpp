@@ -107,7 +107,7 @@ void TEditorRegions::AddDownbeatMenuClick(TObject*) {
 }
 
 void TEditorRegions::DelRegionsMenuClick(TObject*) {
-    if (!Editor.Sample) return;
+    if (!HasRegions(Editor) && !(Editor.Sample && Editor.Sample->HasLoop())) return;
     int first, last;
     Editor.GetSelectionFrames(first, last);
     Edit(L"delete regions", [&] { Editor.Sample->DeleteRegionsInRange(first, last, AllRegionKinds); });
@@ -118,7 +118,7 @@ void TEditorRegions::DelRegionsMenuClick(TObject*) {
 
 void TEditorRegions::RegionsToWMenuClick(TObject* sender) {
     const int tag = int(static_cast<TComponent*>(sender)->Tag);
-    if (!Editor.Sample || tag < 0 || tag >= nlCount) return;
+    if (!HasRegions(Editor) || tag < 0 || tag >= nlCount) return;
     const TNoteLayout layout = TNoteLayout(tag);
     Edit(L"assign all regions to notes", [&] {
         TWAVRegions& regions = Editor.Sample->Regions;

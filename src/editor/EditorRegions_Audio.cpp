@@ -86,7 +86,7 @@ void TEditorRegions::PitchSliceMenuClick(TObject*) {
 }
 
 void TEditorRegions::AutoRenameRegionsMenuClick(TObject*) {
-    if (!Editor.Sample || Editor.Sample->IsEmpty()) return;
+    if (!Editor.Sample || Editor.Sample->RegionCount() == 0) return;
     std::vector<AnsiString> names;
     {
         const TWaitCursor wait;
@@ -176,7 +176,7 @@ std::vector<TLoudness> MeasureRegions(const TWAVSample& sample, int guard) {
 }  // namespace
 
 void TEditorRegions::NormalizeRegionsMenuClick(TObject*) {
-    if (!Editor.Sample || Editor.Sample->IsEmpty()) return;
+    if (!Editor.Sample || Editor.Sample->RegionCount() == 0) return;
     Editor.Undo->EditAudio(L"normalize regions", 0, ProcessFlags, [&] {
         TWAVSample& sample = *Editor.Sample;
         const int guard = Round(sample.MsToFrames(10));

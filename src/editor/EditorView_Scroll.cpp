@@ -86,6 +86,10 @@ static void SetLimits(TQuickScroller& bar, double min, double max, double shorte
 void TEditorView::UpdateScrollRanges() {
     if (Editor.Width() <= 0 || IsUpdatingRanges) return;
     IsUpdatingRanges = true;  // new limits may change the view, which asks for new limits
+    const TQuickScroller& times = *Editor.TimeScroller;
+    // Who sees all of a sample also sees what an edit adds to it.
+    const bool growsInView = Editor.Sample && TotalTime > times.Max() && times.Position() <= TimePerPixel &&
+                             times.Position() + times.SelLength() >= times.Max() - TimePerPixel;
     if (Editor.Sample) {
         SetLimits(*Editor.TimeScroller, 0, TotalTime, Editor.Width() * SamplesToTime(1) / 16, 0, TotalTime);
         SetLimits(*Editor.LevelScroller, -1, 0, MinLevelSpan, -1, 0);
@@ -101,6 +105,7 @@ void TEditorView::UpdateScrollRanges() {
         SetLimits(*Editor.LevelScroller, -top, 0, std::min(top, MinLevelSpan), isBounded ? -top : -1, 0);
     }
     IsUpdatingRanges = false;
+    if (growsInView) ZoomTo(-1, -1);
     if (std::exchange(IsFilled, false)) {
         ZoomTo(-1, -1);
         Editor.TimeScroller->StopSmoothing(true);

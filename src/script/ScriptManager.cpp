@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr char MainModule[] = "1";  // the script itself; no unit can be called so
+
 const std::vector<String>& ScriptExtensions() {
     static const std::vector<String>* const list = new std::vector<String>{L".pas", L".js", L".bas"};
     return *list;
@@ -74,8 +76,9 @@ TScriptManager::TScriptManager() {
     };
     Program.OnLoadProc = [this](const std::string& proc, const std::string& dll) { return LoadProc(proc, dll); };
     Program.OnUnhandledException = [this](const std::string& message, const std::string& module, int line) {
+        const String name = module == MainModule ? ExtractFileName(CurrentScript) : Utf8ToString(module);
         LastError = L"Unhandled exception \"" + Utf8ToString(message) + L"\" at line " + IntToStr(line) +
-                    L" in module \"" + Utf8ToString(module) + L"\"";
+                    L" in module \"" + name + L"\"";
     };
 }
 
@@ -134,8 +137,8 @@ bool TScriptManager::Compile(const String& source) {
     String text = source;
     TScriptHeader header;
     ParseHeader(text, header);
-    Compiler.AddModule("1", script::Language(header.Language));
-    Compiler.AddCode("1", StringToUtf8(text));
+    Compiler.AddModule(MainModule, script::Language(header.Language));
+    Compiler.AddCode(MainModule, StringToUtf8(text));
     ScriptResult = false;
     return Compiler.Compile(Program);
 }

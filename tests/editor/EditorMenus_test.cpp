@@ -96,6 +96,26 @@ TEST_F(EditorMenus, TheMainMenuOffersWhatCanBeDone) {
     EXPECT_TRUE(Menus.WAVStereoMenu->Checked());
 }
 
+// Nor do they leave a step that undoes nothing.
+TEST_F(EditorMenus, CommandsOnAllRegionsRestWithoutAny) {
+    TQuickMenuItem* const commands[] = {Menus.RenameRegionsMenu,     Menus.QuickRenameRegionsMenu,
+                                        Menus.AutoRenameRegionsMenu, Menus.AssignRegionsMenu,
+                                        Menus.ZXCheckRegionsMenu,    Menus.NormalizeRegionsMenu,
+                                        Menus.DeclickInRegionsMenu,  Menus.DeclickOutRegionsMenu,
+                                        Menus.PerfectRegionsMenu,    Menus.DelRegionsMenu};
+    for (const bool hasRegions : {true, false}) {
+        if (!hasRegions) Sample->Regions.clear();
+        Menus.WAVOptionsMenu->DoPopup(nullptr);
+        for (const TQuickMenuItem* const command : commands)
+            EXPECT_EQ(command->Enabled(), hasRegions) << StringToUtf8(command->Caption());
+        EXPECT_EQ(Menus.RegionsToMenu->Enabled(), hasRegions);
+    }
+    const int steps = Editor.Undo->UndoCount();
+    for (TQuickMenuItem* const command : commands) command->OnClick(command);
+    Menus.RegionsToWMenu->OnClick(Menus.RegionsToWMenu);
+    EXPECT_EQ(Editor.Undo->UndoCount(), steps);
+}
+
 TEST_F(EditorMenus, AScriptThatIsGoneIsReported) {
     EXPECT_THROW(OpenTextFile(L"C:\\no such script.pas"), Exception);
 }

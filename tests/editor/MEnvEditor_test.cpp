@@ -85,6 +85,25 @@ TEST_F(MEnvEditor, TheFirstFramesOfASampleAreShownAsAWhole) {
     }
 }
 
+TEST_F(MEnvEditor, WhoSeesAllOfASampleSeesWhatAnEditAdds) {
+    Editor.SetSample(Sample.get());
+    const auto insert = [&] {
+        Editor.SelectFrames(0, 47999);
+        Editor.Commands->WDelMenuClick(Editor.Menus->WSilenceMenu);
+        Editor.TimeScroller->StopSmoothing(true);
+    };
+    insert();
+    EXPECT_EQ(Editor.View->TotalTime, 22);
+    EXPECT_EQ(Editor.TimeScroller->Position(), 0);
+    EXPECT_EQ(Editor.TimeScroller->SelLength(), 22);
+    Editor.View->ZoomTo(5, 22);  // all but the start
+    insert();
+    EXPECT_EQ(Editor.TimeScroller->Position(), 5);
+    EXPECT_EQ(Editor.TimeScroller->SelLength(), 17);
+    Editor.Undo->RestoreUndo(2);
+    EXPECT_EQ(Editor.TimeScroller->SelLength(), 20);
+}
+
 TEST_F(MEnvEditor, NothingRemainsOfADetachedSample) {
     Editor.SetSample(Sample.get());
     Editor.SetSelection(1, 2);

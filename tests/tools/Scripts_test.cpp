@@ -144,7 +144,8 @@ TEST_F(Scripts, FaultsAreToldAndLeaveAUsableEditor) {
         {"script x language pascal;\nbegin\n  Nonsense;\n  Junk;\nend.",
          L"There was an error compiling the script.\r'nonsense' is unknown at line 3:   Nonsense;\r'junk' is"},
         {"begin EditorSample.Length := 5;\nEditorSample.GetRegion(99).Name := 'a'; end.",
-         L"Error while running:\rUnhandled exception \"There is no object here (nil)\" at line 2"},
+         L"Error while running:\rUnhandled exception \"There is no object here (nil)\" at line 2 in module "
+         L"\"Test.QXSCRIPT\""},
         {"var r: TRegion; begin r := EditorSample.GetRegion(0); EditorSample.DeleteRegion(0);\nr.Name := 'a'; end.",
          L"Error while running:\rUnhandled exception \"This object has been freed already\" at line 2"},
         {"var t: TSample; begin t := TSample.Create; t.Free; t.Free; end.",
