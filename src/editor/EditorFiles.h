@@ -57,7 +57,7 @@ private:
     bool SaveSampleOfKind(int kind, const String& fileName);
     bool SaveMP3(const String& fileName);
     bool SaveCompressedWAV(const String& fileName);
-    bool IsAccepted(TForm& options);
+    bool BeginSaving(const std::function<bool()>& askForOptions);
     int WriteRegions(const String& prefix, int kind, String& reason);
     void SaveDisplay(const String& fileName);
     void PaintForExport(TDIB& picture);

@@ -100,7 +100,6 @@ void TEditorFiles::SaveSampleAs(int filterIndex) {
     dialog->FilterIndex = filterIndex;
     dialog->Options = {ofOverwritePrompt, ofNoReadOnlyReturn};
     if (!AskSaveName(*dialog, L".wav", true)) return;
-    Editor.Commands->MixdownBeforeSave();
     const String& fileName = dialog->FileName;
     NameProgress(fileName);
     if (SaveSampleOfKind(FileKindOf(fileName, dialog->FilterIndex), fileName))
@@ -108,55 +107,60 @@ void TEditorFiles::SaveSampleAs(int filterIndex) {
 }
 
 bool TEditorFiles::SaveSampleOfKind(int kind, const String& fileName) {
-    TWAVSample& sample = *Editor.Sample;
     const auto withOptions = [&](TMEOggOptionsForm::TMode mode, auto write) {
         const TOwned<TMEOggOptionsForm> form(Create<TMEOggOptionsForm>(Application));
         form->Setup(Editor, mode);
-        return IsAccepted(*form) && TryWriting(L"Failed saving.", [&] { write(*form); });
+        return BeginSaving([&] { return form->ShowModal() == mrOk; }) &&
+               TryWriting(L"Failed saving.", [&] { write(*Editor.Sample, *form); });
     };
     switch (kind) {
         case fkCompressedWAV:
             return SaveCompressedWAV(fileName);
         case fkWavPack:
-            return withOptions(TMEOggOptionsForm::WavPack, [&](const TMEOggOptionsForm& form) {
+            return withOptions(TMEOggOptionsForm::WavPack, [&](TWAVSample& sample, const TMEOggOptionsForm& form) {
                 SaveWavPackFile(sample, fileName, int(std::lround(form.GetQuality())));
             });
         case fkMP3:
             return SaveMP3(fileName);
         case fkOgg:
-            return withOptions(TMEOggOptionsForm::OggVorbis, [&](const TMEOggOptionsForm& form) {
+            return withOptions(TMEOggOptionsForm::OggVorbis, [&](TWAVSample& sample, const TMEOggOptionsForm& form) {
                 CheckLibrary(BindPellwickLibrary());
                 CheckWritten(SaveOggFile(sample, fileName, form.GetQuality()), fileName);
             });
         case fkFLAC:
-            return withOptions(TMEOggOptionsForm::FLAC, [&](const TMEOggOptionsForm& form) {
+            return withOptions(TMEOggOptionsForm::FLAC, [&](TWAVSample& sample, const TMEOggOptionsForm& form) {
                 CheckLibrary(BindPellwickLibrary());
                 CheckWritten(SaveOggFileAs(sample, fileName, form.GetBitDepth(), form.GetQuality()), fileName);
             });
         default:
-            return SaveSampleFile(sample, fileName);
+            Editor.Commands->MixdownBeforeSave();
+            return SaveSampleFile(*Editor.Sample, fileName);
     }
 }
 
-// Also false when the editor has lost its sample meanwhile.
-bool TEditorFiles::IsAccepted(TForm& options) {
+// Who cancels the options keeps his curves as curves. Also false when the editor has lost its sample meanwhile.
+bool TEditorFiles::BeginSaving(const std::function<bool()>& askForOptions) {
     const TWeakRef<TMEnvEditor> editor(&Editor);
-    return options.ShowModal() == mrOk && editor && Editor.Sample;
+    if (!askForOptions() || !editor || !Editor.Sample) return false;
+    Editor.Commands->MixdownBeforeSave();
+    return true;
 }
 
 bool TEditorFiles::SaveMP3(const String& fileName) {
     const TOwned<TMEMP3OptionsForm> form(Create<TMEMP3OptionsForm>(Application));
     form->Setup(Editor);
-    return IsAccepted(*form) && TryWriting(L"Failed saving.", [&] {
+    return BeginSaving([&] { return form->ShowModal() == mrOk; }) && TryWriting(L"Failed saving.", [&] {
                CheckLibrary(BindLAMELibrary());
                CheckWritten(SaveMP3File(*Editor.Sample, fileName, form->GetBitrate(), nullptr), fileName);
            });
 }
 
 bool TEditorFiles::SaveCompressedWAV(const String& fileName) {
-    TCompressedWAVSample coded(*Editor.Sample);
-    if (!coded.ChooseFormat(true)) return false;
+    TCompressedWAVSample coded(*Editor.Sample, false);
+    if (!BeginSaving([&] { return coded.ChooseFormat(true); })) return false;
     const TWaitCursor wait;
+    coded.Assign(*Editor.Sample, spAll);
+    if (coded.Length != Editor.Sample->Length) throw EOutOfMemory();
     if (coded.Compress()) return SaveSampleFile(coded, fileName);
     HintMessageBox(L"Failed encoding.", 0);
     return false;

@@ -2,12 +2,12 @@
 // A sample on its way into a WAV file in a format of the platform's codecs.
 #include "sample/WAV.h"
 
-// Make it from the sample to save, let the user choose a format, compress, save. The compressed data stands beside the
-// frames: positions count frames at the codec's rate from then on.
+// Make it from the sample to save, let the user choose a format, for which the frames needn't be there yet, compress,
+// save. The compressed data stands beside the frames: positions count frames at the codec's rate from then on.
 class TCompressedWAVSample : public TWAVSample {
 public:
     TCompressedWAVSample() = default;
-    explicit TCompressedWAVSample(const TWAVSample& source) : TWAVSample(source, true) {}
+    explicit TCompressedWAVSample(const TWAVSample& source, bool copyData = true) : TWAVSample(source, copyData) {}
 
     // Shows the system's dialog; with SuggestPCM only formats that this sample can be converted to. False: cancelled.
     bool ChooseFormat(bool suggestPCM);

@@ -24,6 +24,9 @@ void EditSampleProperties(TMEnvEditor& editor) {
     form->Setup(editor);
     if (form->ShowModal() != mrOk || !form->HasEditor()) return;
     const TSampleProperties properties = form->GetProperties();
+    TSampleProperties present = GetProperties(*editor.Sample);
+    present.Resample = properties.Resample;
+    if (properties == present) return;  // a look at them is no change
     editor.Undo->EditAudio(L"edit properties", 0, MEUpdate_All, [&] {
         const TStatusText status(editor, L"Resampling to " + IntToStr(Round64(properties.Rate)) + L"Hz");
         editor.View->ChangeTimeBase([&] { SetProperties(*editor.Sample, properties); });
@@ -223,19 +226,24 @@ static String GetText(const TQuickCustomMemo& field, const String& old) {
     return text;
 }
 
+// The same for numbers, of which a field shows fewer digits than there may be.
+static double GetNumber(const TQuickCustomMemo& field, double old) {
+    return field.Text() == FloatToStr(old) ? old : StrToFloatDef(field.Text(), old);
+}
+
 TSampleProperties TMEWAVPropForm::GetProperties() const {
     const TWAVSample& sample = *Editor->Sample;
     return {.Title = GetText(*NameEdit, sample.Title),
             .Comment = GetText(*InfoEdit, sample.Comment),
-            .Rate = StrToFloatDef(SmpRateEdit->Text(), sample.SampleRate),
+            .Rate = GetNumber(*SmpRateEdit, sample.SampleRate),
             .Resample = ResampleBox->Down(),
             .Channels = NumChansSel->Value() + 1,
             .Format = FormatSel->Value(),
-            .FineTune = StrToFloatDef(FineTuneEdit->Text(), sample.FineTune),
+            .FineTune = GetNumber(*FineTuneEdit, sample.FineTune),
             .RootNote = MiddleNoteSel->Value(),
             .LowestKey = LowNoteSel->Value(),
             .HighestKey = HighNoteSel->Value(),
-            .Tempo = StrToFloatDef(TempoEdit->Text(), sample.Tempo),
+            .Tempo = GetNumber(*TempoEdit, sample.Tempo),
             .IsLoop = TempoSyncBox->Down()};
 }
 

@@ -3,6 +3,20 @@
 #include <algorithm>
 #include <cmath>
 
+TSampleProperties GetProperties(const TWAVSample& sample) {
+    return {.Title = sample.Title,
+            .Comment = sample.Comment,
+            .Rate = sample.SampleRate,
+            .Channels = sample.Channels,
+            .Format = sample.Format,
+            .FineTune = sample.FineTune,
+            .RootNote = sample.RootNote,
+            .LowestKey = sample.LowestKey,
+            .HighestKey = sample.HighestKey,
+            .Tempo = sample.Tempo,
+            .IsLoop = sample.IsLoop};
+}
+
 void SetProperties(TWAVSample& sample, const TSampleProperties& properties) {
     constexpr double highestTempo = 960;
     constexpr int quality = 10;

@@ -11,7 +11,10 @@ struct TSampleProperties {
     int RootNote = 60, LowestKey = 0, HighestKey = 127;
     double Tempo = 0;  // beats per minute; 0: none
     bool IsLoop = false;
+
+    bool operator==(const TSampleProperties&) const = default;
 };
+TSampleProperties GetProperties(const TWAVSample& sample);
 void SetProperties(TWAVSample& sample, const TSampleProperties& properties);  // within what a sample can have
 
 // ---- Tempo

@@ -216,7 +216,10 @@ intptr_t TSynthEditorForm::EditorEvent(TObject* sender, TMEHostEvent event, int 
     switch (event) {
         case TMEHostEvent::Play:
             Reverb.GetPreview().SetLooping(value > 0 && index > 0);
-            PlayBtn->SetDownNotify(value > 0, true);
+            if (value > 0)
+                PlayBtn->SetDownNotify(true, true);
+            else
+                Reverb.ButtonClicked(TPlugButton::Stop);  // the next play begins where the user is
             return 0;
         case TMEHostEvent::AutoScroll: {
             const bool wasOn = !NoAutoScrollBtn->Down();

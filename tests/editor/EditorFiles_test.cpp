@@ -112,11 +112,40 @@ TEST_F(EditorFiles, SavesInEveryFormat) {
     }
     EXPECT_EQ(Sample->FileName, In(L"plain.wav"));
     EXPECT_TRUE(Messages.empty());
+}
+
+TEST_F(EditorFiles, WhoEscapesTheOptionsKeepsHisCurvesAndWhatHeHasUndone) {
+    Sample->ConvertFormat(1, sfInt16);
+    Editor.SetSample(Sample.get());
+    Editor.Commands->SelectAmpEnvelope(1);
+    EditorFolder(Editor.EditMode) = Folder.wstring();
+    Editor.Envelope->Points[0].Value = 0;
+    Editor.Undo->SaveUndo(L"a step", ufProperties);
+    Editor.Undo->Undo();
+    const int steps = Editor.Undo->UndoCount();
+    const struct {
+        const wchar_t* File;
+        int Filter;
+    } cases[] = {{L"a.flac", 1}, {L"a.mp3", 1}, {L"a.ogg", 1}, {L"a.wv", 1}, {L"a.wav", 2}};
+    for (const auto& c : cases) {
+        {
+            const TTyper typer({Name(c.File), Press(VK_ESCAPE)});
+            Editor.Files->SaveSampleAs(c.Filter);
+        }
+        EXPECT_FALSE(std::filesystem::exists(Folder / c.File)) << c.File;
+        EXPECT_EQ(Editor.AmpMaps.NeutralState(2), 0) << c.File;
+        EXPECT_EQ(Sample->Format, sfInt16) << c.File;
+        EXPECT_EQ(Editor.Undo->UndoCount(), steps) << c.File;
+        EXPECT_EQ(Editor.Undo->UndoPos(), 1) << c.File;
+    }
     {
-        const TTyper typer({Name(L"escaped.flac"), Press(VK_ESCAPE)});
+        const TTyper typer({Name(L"a.wv"), Press(VK_RETURN)});
         Editor.Menus->SaveSampleMenu->Click();
     }
-    EXPECT_FALSE(std::filesystem::exists(Folder / "escaped.flac"));
+    TWAVSample saved;
+    ASSERT_EQ(LoadSampleFile(saved, In(L"a.wv")), lrOk);
+    EXPECT_NEAR(saved.GetSample(0, 0), 0, 1e-5) << "the curve is in the file";
+    EXPECT_GT(Editor.AmpMaps.NeutralState(2), 0);
 }
 
 TEST_F(EditorFiles, ASavedSampleGoesByItsNewName) {

@@ -159,6 +159,24 @@ TEST_F(TPreviewTest, TheCursorStaysWhileItIsPaused) {
     EXPECT_GT(Changes(view), 20);
 }
 
+TEST_F(TPreviewTest, ACancelledLoopTunerLeavesPlayAtTheStart) {
+    TFrames marked = Tone;
+    marked[2 * 300] = 0.9f;  // which only the start holds
+    Load(marked);
+    Click(View.Right / 2, 300);
+    {
+        const TLater cancel(1000, [] {
+            PumpAfterInput = false;
+            TypeKey(VK_ESCAPE);
+            PumpAfterInput = true;
+        });
+        TypeKey('L', VK_CONTROL);
+        Hear(1500);
+    }
+    Command(hcPlay, 1);
+    EXPECT_GT(LoudestOf(200), 0.8f);
+}
+
 TEST_F(TPreviewTest, AMarkerIsSetWhereItPlays) {
     Command(hcPlay, 1);
     Hear(1000);

@@ -133,6 +133,22 @@ TEST_F(PropertiesForm, TextsThatNobodyTouchedStay) {
     EXPECT_EQ(Sample->Comment, L"one\r\ntwo\nthree\r\n");
 }
 
+// A project still refers to the missing file then.
+TEST_F(PropertiesForm, ALookAtThemChangesNothing) {
+    Sample->SetTempo(100 / 3.0, true);
+    Sample->FineTune = 100 / 7.0;
+    Sample->SampleRate = 48000 / 1.001;
+    Editor.SetOrigin({.MissingFile = L"C:\\hall.wav"});
+    EXPECT_TRUE(UseTool(Editor.Menus->WAVPropMenu, {[] { Click(L"ResampleBox"); }, [] { Click(L"OkBtn"); }}));
+    EXPECT_TRUE(Editor.Origin().StandsIn());
+    EXPECT_EQ(Editor.Undo->UndoCount(), 1);
+    EXPECT_TRUE(UseTool(Editor.Menus->WAVPropMenu, {[] { TypeInto(L"NameEdit", L"Hall"); }, [] { Click(L"OkBtn"); }}));
+    EXPECT_FALSE(Editor.Origin().StandsIn());
+    EXPECT_EQ(Sample->Tempo, 100 / 3.0) << "all its digits";
+    EXPECT_EQ(Sample->FineTune, 100 / 7.0);
+    EXPECT_EQ(Sample->SampleRate, 48000 / 1.001);
+}
+
 // Escape is typed before, as a user would while the window is busy.
 TEST_F(PropertiesForm, EscapeStopsADetection) {
     Sample->GenerateTone(0, Sample->Length - 1, 440, 0, 0.5f);
