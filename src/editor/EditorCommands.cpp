@@ -206,6 +206,7 @@ void TEditorCommands::WAV16IMenuClick(TObject*) {
     if (!Editor.Sample) return;
     const int channels = Editor.Menus->WAVStereoMenu->Checked() ? 2 : 1;
     const int format = Editor.Menus->WAV16IMenu->Checked() ? sfInt16 : sfFloat32;
+    if (channels == Editor.Sample->Channels && format == Editor.Sample->Format) return;
     Editor.Undo->EditAudio(L"change format", 0, MEUpdate_Waveform | MEUpdate_Format, [&] {
         Editor.Sample->ConvertFormat(channels, format, false, true);
         Editor.View->Refresh();

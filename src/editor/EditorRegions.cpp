@@ -207,10 +207,11 @@ void TEditorRegions::RenameRegionsMenuClick(TObject* sender) {
     const TWeakRef<TMEnvEditor> editor(&Editor);
     VisitRegions(L"rename regions", [&](int index) {
         const TWAVRegion& region = *Editor.Sample->GetRegion(index);
-        String name = TextToString(region.Name);
+        const String old = TextToString(region.Name);
+        String name = old;
         const String caption = (region.IsMarker() ? L"Marker #" : L"Region #") + IntToStr(index + 1) + L" name";
         if (!AskForName(ScreenPointOf(index), caption, name) || !editor || !HasRegions(Editor)) return false;
-        if (TWAVRegion* const renamed = Editor.Sample->GetRegion(index))
+        if (TWAVRegion* const renamed = Editor.Sample->GetRegion(index); renamed && name != old)
             Edit({}, [&] { renamed->Name = StringToUtf8(name); });
         return true;
     });

@@ -156,9 +156,10 @@ void TEditorRegions::RgnSetNameMenuClick(TObject* sender) {
     const String caption = (index == LoopIndex ? L"Loop" : (region->IsMarker() ? L"Marker" : L"Region") + number) +
                            (isInfo ? L" info" : L" name");
     const String stepName = L"rename " + CurrentName();
-    String value = TextToString(region->*text);
+    const String old = TextToString(region->*text);
+    String value = old;
     const TWeakRef<TMEnvEditor> editor(&Editor);
-    if (!AskForName({-1, -1}, caption, value) || !editor) return;
+    if (!AskForName({-1, -1}, caption, value) || !editor || value == old) return;
     Editor.Mouse->HotRegion = index;  // the mouse has moved over other regions meanwhile
     EditCurrent(stepName, [&](TWAVRegion& renamed) { renamed.*text = StringToUtf8(value); });
 }

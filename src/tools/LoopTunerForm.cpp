@@ -167,7 +167,7 @@ private:
 }  // namespace
 
 void RunLoopTuner(TMEnvEditor& editor) {
-    editor.ViewLoop = true;
+    const bool viewsLoop = std::exchange(editor.ViewLoop, true), viewsPoints = editor.ViewPointsBtn->Down();
     editor.ViewPointsBtn->SetDownNotify(true, true);
     const TOwned<TMELoopToolForm> form(Create<TMELoopToolForm>(Application));
     const double start = editor.TimeScroller->Position(), end = start + editor.TimeScroller->SelLength();
@@ -177,7 +177,12 @@ void RunLoopTuner(TMEnvEditor& editor) {
         isAccepted = RunTool(*form, editor);
     }
     if (!form->HasEditor()) return;  // another sample came
-    if (!isAccepted) return editor.View->ZoomTo(start, end);
+    if (!isAccepted) {
+        editor.ViewLoop = viewsLoop;
+        editor.ViewPointsBtn->SetDownNotify(viewsPoints, true);
+        editor.Repaint();
+        return editor.View->ZoomTo(start, end);
+    }
     if (!editor.Sample || !editor.Sample->HasLoop()) return;
     const TWAVRegion& loop = editor.Sample->Loop;
     const TEditorEdit edit(editor, MEUpdate_Selection);

@@ -83,6 +83,9 @@ TEST_F(EditorMenus, TheMainMenuOffersWhatCanBeDone) {
     EXPECT_TRUE(Menus.WAV32FMenu->Checked());
     EXPECT_TRUE(Menus.WAVMonoMenu->Checked());
     EXPECT_TRUE(Menus.TFAMenu->Checked());
+    const int steps = Editor.Undo->UndoCount();
+    Menus.WAV32FMenu->Click();
+    EXPECT_EQ(Editor.Undo->UndoCount(), steps) << "it has that format";
 
     Editor.SetSelection(2, 4);
     Sample->SetLoop(100, 200);

@@ -133,6 +133,10 @@ TEST_F(EditorRegions, TheMenuActsOnTheRegionBelowTheMouse) {
     EXPECT_EQ(Names(), "Hit #2 Hit #3| Hit #4 R3 R4 ");
     regions.DefaultNoteMenuClick(Tag(-2));
     EXPECT_EQ(Sample->Regions[1].KeyNum, LastHitNote);
+    const int steps = Editor.Undo->UndoCount();
+    Answers = {L"Hit #3"};
+    regions.RgnSetNameMenuClick(Tag(0));
+    EXPECT_EQ(Editor.Undo->UndoCount(), steps) << "it keeps its name";
 
     regions.RegionMenuPopup(nullptr);
     regions.RegionMenuPopup(nullptr);

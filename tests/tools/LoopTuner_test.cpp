@@ -145,7 +145,9 @@ TEST_F(TToolTest, TheLoopIsTunedWhileItPlays) {
                                                              TypeKey(key);
                                                          }}));
     };
+    Editor.ViewLoop = false;
     use(VK_ESCAPE);
+    EXPECT_FALSE(Editor.ViewLoop);
     EXPECT_EQ(BytesOf(*Sample), before);
     EXPECT_EQ(Sample->Loop.SampleStart, 48000);
     EXPECT_FALSE(Editor.Origin().Modified);
