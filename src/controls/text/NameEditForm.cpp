@@ -166,11 +166,11 @@ void TNameEditForm::Prepare(const String& text, int color1, int color2, int icon
         BuildColorMenu();
     }
     if (flags & nePresets) BuildPresets();
-    FitSize(NameEdit->QuickFont().GetBoxSize(1), hasText);
+    FitToText(NameEdit->QuickFont().GetBoxSize(1), hasText);
     ApplyPopupDispMetrics(this);
 }
 
-void TNameEditForm::FitSize(int textHeight, bool hasText) {
+void TNameEditForm::FitToText(int textHeight, bool hasText) {
     const int border = WindowBorder().Top;
     const int height = textHeight + NameEdit->Margins().Top + NameEdit->Margins().Bottom;
     const int buttonSize = height - NameEdit->Margins().Bottom + 1;

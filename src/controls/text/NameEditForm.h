@@ -28,7 +28,7 @@ private:
     void FormCreate(TObject*);
     void FormActivate(TObject*);
     void NameEditKeyDown(TObject*, uint16_t& key, TShiftState shift);
-    void FitSize(int textHeight, bool hasText);
+    void FitToText(int textHeight, bool hasText);
 
     // ---- Colours
     void SetColorOf(int index, int color);

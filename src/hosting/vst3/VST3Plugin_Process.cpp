@@ -10,11 +10,8 @@ constexpr int TimeInfoKind = 15;  // the host's number for this format
 
 // ---- Blocks
 void TVST3Plugin::Process(const float* const* inputs, float* const* outputs, int frames) {
-    std::unique_lock lock(Processing, std::defer_lock);
-    if (IsOffline())
-        lock.lock();
-    else
-        lock.try_lock();
+    const std::unique_lock lock =
+        IsOffline() ? std::unique_lock(Processing) : std::unique_lock(Processing, std::try_to_lock);
     if (lock.owns_lock() && ProcessBlock(inputs, outputs, frames)) return;
     for (int i = 0; i < OutputChannels && frames > 0; ++i) std::fill_n(outputs[i], frames, 0.0f);
 }
