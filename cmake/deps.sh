@@ -10,10 +10,10 @@ prefix=$deps/install
 mkdir -p "$deps" "$prefix"
 exec 9>"$deps/lock"; flock 9
 
-# Source package -> upstream version that this tree was built and tested with.
-declare -A version=(
-  [libogg]=1.3.5 [libvorbis]=1.3.7 [flac]=1.4.2+ds [wavpack]=5.6.0 [lame]=3.100
-  [libpng1.6]=1.6.39 [freetype]=2.12.1+dfsg [libpolyclipping]=6.4.2 [pcre2]=10.42
+# Source package -> upstream versions that this tree was built and tested with: those of Debian 12, then of 13.
+declare -A versions=(
+  [libogg]=1.3.5 [libvorbis]=1.3.7 [flac]="1.4.2+ds 1.5.0+ds" [wavpack]="5.6.0 5.8.1" [lame]=3.100
+  [libpng1.6]="1.6.39 1.6.48" [freetype]="2.12.1+dfsg 2.13.3+dfsg" [libpolyclipping]=6.4.2 [pcre2]="10.42 10.46"
   [libsoxr]=0.1.3 [fftw3]=3.3.10
 )
 
@@ -35,21 +35,20 @@ prepare_apt() {
 
 # Unpacks a source package into build/deps/NAME; apt verifies the archive's signature and checksums.
 fetch() {
-  local name=$1 release
+  local name=$1 choice choices version
   [ -d "$deps/$name" ] && return
   prepare_apt
   rm -rf "$deps/$name".new && mkdir "$deps/$name".new
-  # The newest release first; a mirror may list one that it doesn't hold.
-  for release in $(apt-cache "${apt_options[@]}" showsrc --only-source "$name" | sed -n 's/^Version: //p' | sort -urV); do
-    (cd "$deps/$name.new" && rm -f *.dsc && apt-get "${apt_options[@]}" source -qq --only-source "$name=$release" >>fetch.log 2>&1) && break
+  # The newest version first. A mirror may list one that it doesn't hold, or that only one of its archives holds.
+  choices=$(apt-cache "${apt_options[@]}" showsrc --only-source "$name" | sed -n 's/^Version: /=/p' | sort -urV
+    apt-get "${apt_options[@]}" indextargets --format '/$(RELEASE)' 'Created-By: Sources')
+  for choice in $choices; do
+    (cd "$deps/$name.new" && rm -f *.dsc && apt-get "${apt_options[@]}" source -qq --only-source "$name$choice" >>fetch.log 2>&1) && break
   done
   [ -e "$deps/$name.new"/*.dsc ] || { cat "$deps/$name.new/fetch.log" >&2; exit 1; }
-  local dsc
-  dsc=$(ls "$deps/$name".new/*.dsc)
-  case $(sed -n 's/^Version: \([0-9]*:\)\?//p' "$dsc") in
-    "${version[$name]}"-*) ;;
-    *) echo "deps: $name is not at ${version[$name]}: $(basename "$dsc")" >&2; exit 1 ;;
-  esac
+  version=$(sed -n 's/^Version: \([0-9]*:\)\?\(.*\)-.*/\2/p' "$deps/$name".new/*.dsc)
+  [[ " ${versions[$name]} " = *" $version "* ]] ||
+    { echo "deps: $name $version is not among the known versions: ${versions[$name]}" >&2; exit 1; }
   mv "$deps/$name".new/*/ "$deps/$name" && rm -rf "$deps/$name".new
 }
 

@@ -1,6 +1,7 @@
 // Changing values, measuring, sample rates and the filter that works on whole samples.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cfloat>
 #include <cmath>
 #include <functional>

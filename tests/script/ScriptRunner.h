@@ -2,6 +2,8 @@
 // Runs scripts on a small sample editor of the tests.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "script/machine/Machine.h"
 #include "script/Script.h"
 
