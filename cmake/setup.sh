@@ -18,8 +18,11 @@ if [ -n "$missing" ]; then
 fi
 
 cmake/deps.sh
-if [ ! -e build/wine/system.reg ]; then
-  mkdir -p build/wine
+if [ ! -e build/wine/ready ]; then
+  rm -rf build/wine && mkdir -p build/wine  # one that was interrupted would never be completed
   cmake/wine wineboot --init >/dev/null 2>&1
+  # Until the server has ended, the registry isn't in its file.
+  WINEPREFIX=$PWD/build/wine "$(command -v wineserver || echo /usr/lib/wine/wineserver)" -w
+  touch build/wine/ready
 fi
 [ -e build/win/build.ninja ] || cmake -S . -B build/win -G Ninja -DCMAKE_TOOLCHAIN_FILE=cmake/mingw.cmake >/dev/null
