@@ -39,6 +39,12 @@ static size_t CountHeap() {
     HANDLE heaps[64];
     const DWORD count = GetProcessHeaps(64, heaps);
     for (DWORD i = 0; i < count && i < 64; ++i) {
+        // A heap of this kind, which newer versions of Wine have, shows only the large blocks that it cuts small ones
+        // from, and keeps them when they are empty.
+        constexpr ULONG lowFragmentation = 2;
+        ULONG kind = 0;
+        HeapQueryInformation(heaps[i], HeapCompatibilityInformation, &kind, sizeof kind, nullptr);
+        if (kind == lowFragmentation) continue;
         PROCESS_HEAP_ENTRY entry{};
         HeapLock(heaps[i]);
         while (HeapWalk(heaps[i], &entry))

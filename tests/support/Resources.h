@@ -5,7 +5,7 @@
 
 struct TResources {
     int Handles = 0, GdiObjects = 0, Windows = 0;
-    size_t HeapBytes = 0;
+    size_t HeapBytes = 0;  // of the heaps that tell it
 };
 TResources CountResources();
 std::ostream& operator<<(std::ostream& stream, const TResources& resources);
