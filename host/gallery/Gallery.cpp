@@ -138,6 +138,7 @@ void TGalleryPanel::Text(int left, int top, const String& text) {
 }
 
 int main(int argc, char** argv) {
+    SetProcessDPIAware();
     const TUnitsUser units{CoreUnits(), GraphicsUnits(), UiUnits(), ControlUnits(), EditorUnits()};
     std::ranges::sort(Pages(), {}, [](const TGalleryPage* page) { return String(page->Name); });
     const bool isPicture = argc >= 4 && std::string_view(argv[1]) == "--picture";

@@ -1,5 +1,7 @@
 #include "support/Program.h"
 
+#include <windows.h>
+
 #include <cstdio>
 
 #include "formats/SmpLoader.h"
@@ -26,6 +28,7 @@ void LoadSound(TWAVSample& sound, const String& file) {
 }
 
 int RunProgram(std::initializer_list<TUnitTable> units, const std::function<void()>& program) {
+    SetProcessDPIAware();  // as the real host: its windows and the plug-in's have the screen's own pixels
     try {
         const TUnitsUser user(units);
         program();

@@ -19,6 +19,7 @@ static LONG WINAPI ReportCrash(EXCEPTION_POINTERS* info) {
 int main(int argc, char** argv) {
     SetUnhandledExceptionFilter(ReportCrash);
     SetErrorMode(SEM_FAILCRITICALERRORS | SEM_NOGPFAULTERRORBOX);
+    SetProcessDPIAware();
     testing::InitGoogleTest(&argc, argv);
     // Only all tests together are shared out among several runs: a test may start its own program for one.
     if (testing::GTEST_FLAG(filter) != "*")
