@@ -6,6 +6,7 @@
 #include <cstring>
 #include <iosfwd>
 #include <memory>
+#include <utility>
 
 #include "vcl/Classes.h"
 
@@ -19,6 +20,18 @@ struct TThreadProgress {
     String Caption;  // what is being done: "Filtering..."
 };
 TThreadProgress& ThreadProgress();  // the calling thread's own record
+
+// Work that comes in the midst of other work tells nobody how far it is: who listens may end the other one.
+class TNoProgress {
+public:
+    TNoProgress() : Outer(std::exchange(ThreadProgress(), {})) {}
+    TNoProgress(const TNoProgress&) = delete;
+    TNoProgress& operator=(const TNoProgress&) = delete;
+    ~TNoProgress() { ThreadProgress() = Outer; }
+
+private:
+    const TThreadProgress Outer;
+};
 
 void ReportProgress(TObject* sender, int position, int total);
 void ReportProgressText(TObject* sender, const String& caption, int position, int total);

@@ -58,26 +58,35 @@ bool TEditorFiles::LoadFile(const String& fileName) {
 }
 
 bool TEditorFiles::LoadSample(const String& fileName, TLoadResult& result) {
+    const TWaitCursor wait;
+    const TLoadedSample loaded = ReadSample(fileName, result);
+    if (loaded.Sample) ReplaceSample(loaded);
+    return loaded.Sample != nullptr;
+}
+
+TLoadedSample TEditorFiles::ReadSample(const String& fileName, TLoadResult& result) const {
     result = lrUnknownType;
-    if (GetSampleFileType(ExtractFileExt(fileName)) == ftUnknown) return false;
+    if (GetSampleFileType(ExtractFileExt(fileName)) == ftUnknown) return {};
     const TWaitCursor wait;
     const TFileMark file(fileName);
-    const std::unique_ptr<TWAVSample> loaded = LoadReplacement(*Editor.Sample, fileName, &result);
-    if (!loaded) {
-        Editor.SetStatusText(LoadFailure(result));
-        return false;
-    }
+    TLoadedSample loaded{LoadReplacement(*Editor.Sample, fileName, &result), file};
+    if (!loaded.Sample) Editor.SetStatusText(LoadFailure(result));
+    return loaded;
+}
+
+void TEditorFiles::ReplaceSample(const TLoadedSample& loaded) {
+    const TWaitCursor wait;
+    const String fileName = loaded.Sample->FileName;
     Editor.EndWork();
     constexpr int undoFlags = ufLanes | ufKeepLanes | ufKeepScratchLane, allLanes = 15;
     Editor.Undo->Replace(L"load " + ExtractFileNameNoExt(fileName), undoFlags, [&] {
         Editor.AmpMaps.ResetMaps(Editor.View->TotalTime, allLanes);
-        Editor.Sample->Assign(std::move(*loaded), spReplacement);
+        Editor.Sample->Assign(std::move(*loaded.Sample), spReplacement);
         EnvelopeReloaded();
-        Editor.SetOrigin({.File = file});
+        Editor.SetOrigin({.File = loaded.File});
     });
     Editor.NotifyHost(TMEHostEvent::SampleTempo);
     AddRecentFile(fileName);
-    return true;
 }
 
 void TEditorFiles::EnvelopeReloaded() {

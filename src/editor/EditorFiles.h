@@ -18,6 +18,9 @@ public:
     bool LoadFile(const String& fileName);
     void LoadSampleMenuClick(TObject* sender);
     bool LoadSample(const String& fileName, TLoadResult& result);
+    // The same in two steps.
+    TLoadedSample ReadSample(const String& fileName, TLoadResult& result) const;
+    void ReplaceSample(const TLoadedSample& loaded);
     void FileMenuClick(TObject* sender);  // opens the menu: lists the recent files
     void RecentFileClick(TObject* sender);
     void EnvelopeReloaded();  // inside an edit that has replaced curve or sample: shows the new one

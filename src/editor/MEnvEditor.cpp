@@ -8,6 +8,7 @@
 #include "editor/CrossfadeEdges.h"
 #include "editor/EditorParts.h"
 #include "vcl/Forms.h"
+#include "vcl/HostReport.h"
 
 TMEnvEditor::TMEnvEditor()
     : View(std::make_unique<TEditorView>(*this)),
@@ -59,6 +60,8 @@ TRect TMEnvEditor::GetRect_Outside() {
 }
 
 void TMEnvEditor::Dispatch(TMessage& message) {
+    const bool isCommand = message.Msg == WM_POPUPMENU || message.Msg == WM_FITDROPPED;
+    if (isCommand && WaitsForReport(WindowHandle(), message.Msg, message.WParam, message.LParam)) return;
     if (message.Msg == WM_POPUPMENU) return PopupMenuAt(int(message.WParam), false);
     if (message.Msg == WM_WARNING) return SetStatusText(Warning);
     if (message.Msg == WM_FITDROPPED && Drops) return Drops->FitDropped();

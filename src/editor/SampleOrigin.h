@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "core/FileTools.h"
+#include "sample/WAV.h"
 
 struct TOwnerSettings;  // the owner's: what he has set beside a sample, and belongs to its sound
 
@@ -20,4 +21,10 @@ struct TSampleOrigin {
     // Both look at the file, which other programs may have deleted or overwritten.
     bool IsInFile() const { return !Modified && File.IsThere(); }
     bool IsOnlyHere() const { return IsOwn || Modified || File.HasChanged(); }
+};
+
+// Read already, to take the place of the one that is there.
+struct TLoadedSample {
+    std::unique_ptr<TWAVSample> Sample;  // null: it couldn't be
+    TFileMark File{};
 };

@@ -9,6 +9,7 @@
 #include "graphics/InterfacePreferences.h"
 #include "graphics/QuickCursors.h"
 #include "graphics/QuickDispMetrics.h"
+#include "vcl/HostReport.h"
 
 TTouchEngine* TouchEngine = nullptr;
 int InputDeviceType = 0;
@@ -66,6 +67,7 @@ void TTouchEngine::HandleInput(TWinControl& control, const TOUCHINPUT& input) {
         contact = FindContact(input.dwID);
     }
     const bool down = input.dwFlags & TTouchContact::Down;
+    if (down && IsReporting()) return;
     if (down || (input.dwFlags & 15) == TTouchContact::InRange) {
         TControl* const found = FindTouchControl(point);
         const bool capture = down && found && IndexOfControl(found) < 0;

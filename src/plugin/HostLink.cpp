@@ -7,19 +7,40 @@
 
 #include "dsp/SoundProcs_Texts.h"
 #include "vcl/Components.h"
+#include "vcl/HostReport.h"
 
 THostLink::THostLink(const TZumblyPlug& plug) : Plug(plug), UIThread(GetCurrentThreadId()) {}
 
 // Should a host set a parameter from another thread, its answer comes from there: nobody releases us below that.
 template <class Action>
-auto THostLink::Reach(Action action) {
+auto THostLink::Reach(Action action, bool inWork) {
     std::optional<TCallScope> scope;
-    if (GetCurrentThreadId() == UIThread) scope.emplace();
+    std::optional<TReportScope> report;
+    if (GetCurrentThreadId() == UIThread) {
+        scope.emplace();
+        if (inWork) report.emplace();
+    }
     return action(*Plug.PlugHost, Plug.HostTag);
 }
 
+// Below these the host waits for the user, or goes on with its own work: we have none at hand.
+static bool IsHostsTurn(int32_t id) {
+    switch (id) {
+        case pmIdle:
+        case pmShowMessage:
+        case pmParamMenuChosen:
+        case pmEditorResized:
+        case pmDragging:
+        case pmBrowse:
+            return true;
+        default:
+            return false;
+    }
+}
+
 intptr_t THostLink::Call(int32_t id, intptr_t index, intptr_t value) {
-    return Reach([&](TZumblyPlugHost& host, int64_t tag) { return host.HandlePlugMessage(tag, id, index, value); });
+    return Reach([&](TZumblyPlugHost& host, int64_t tag) { return host.HandlePlugMessage(tag, id, index, value); },
+                 !IsHostsTurn(id));
 }
 
 void THostLink::ParamChangedByUser(int param, int value) {
@@ -66,7 +87,7 @@ std::optional<String> THostLink::PromptText(const String& caption, const String&
     char buffer[TZumblyPlugHost::PromptSize] = {};
     StringToUtf8(text).copy(buffer, sizeof buffer - 1);
     const std::string title = StringToUtf8(caption);
-    if (!Reach([&](TZumblyPlugHost& host, int64_t) { return host.PromptText(-1, -1, title.c_str(), buffer); }))
+    if (!Reach([&](TZumblyPlugHost& host, int64_t) { return host.PromptText(-1, -1, title.c_str(), buffer); }, false))
         return {};
     buffer[sizeof buffer - 1] = 0;
     return Utf8ToString(buffer);

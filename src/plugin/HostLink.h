@@ -2,7 +2,8 @@
 // What a plug-in says to its host and asks of it, in texts and plain values instead of message numbers. UI thread only.
 //
 // The host may handle messages below any of these calls, and then release the plug-in or unload it. Everything stays in
-// place until the last of our calls has returned (TTestPlug::ReleasePlug), so nobody needs to ask afterwards.
+// place until the last of our calls has returned (TTestPlug::ReleasePlug), so nobody needs to ask afterwards. Nor does
+// it get into the middle of our work (vcl/HostReport.h).
 #include <optional>
 #include <vector>
 
@@ -46,7 +47,7 @@ public:
 
 private:
     template <class Action>
-    auto Reach(Action action);  // all calls pass here
+    auto Reach(Action action, bool inWork = true);  // all calls pass here
     const TZumblyPlug& Plug;
     const uint32_t UIThread;
 };

@@ -17,6 +17,12 @@ static int VersionOf(uint32_t stored) {
     return int(version);
 }
 
+std::vector<uint8_t> CurveRecord(TMMap& curve) {
+    TMemoryStream stream;
+    curve.StreamData(stream, true);
+    return {stream.Contents().begin(), stream.Contents().end()};
+}
+
 void WritePlugState(TStream& stream, const TPlugState& state) {
     stream.WriteValue(CurrentVersion);
     stream.WriteValue(state.Params);

@@ -32,6 +32,7 @@ struct TPlugState {
     bool IsCutShort = false;
 };
 
+std::vector<uint8_t> CurveRecord(TMMap& curve);
 void WritePlugState(TStream& stream, const TPlugState& state);
 // Raises an Exception with a text for the user when the block can't be read.
 TPlugState ReadPlugState(TStream& stream);

@@ -12,9 +12,10 @@
 enum class TPlugButton { Play, Stop, Record, Scrub, Trigger, Normalize, NoAutoScroll, KeyboardInput, NoEmbed, Logo };
 constexpr int NumButtons = 10;
 
-// What other threads have to tell. Each stays pending until the UI thread has handled it.
-enum class TPlugNews { Recorded, PreviewEnded, Failed };
-constexpr int NumNews = 3;
+// What has to wait for the UI thread's own loop: what other threads have to tell, and what the host has opened at a bad
+// time. Each stays pending until it has been handled.
+enum class TPlugNews { Recorded, PreviewEnded, Failed, Opened };
+constexpr int NumNews = 4;
 
 // The part of the editor's view that a project remembers, in the editor's time unit (half seconds, or beats of a
 // sample that has a tempo).
@@ -60,9 +61,10 @@ public:
     virtual void EndWork() = 0;
     virtual void ShowTrials(bool value) = 0;  // changes that the user may still cancel
     virtual void SetSample(TWAVSample* sample) = 0;
-    virtual void EqualizerReplaced() = 0;               // its editor forgets the history of the old curve
-    virtual bool LoadFile(const String& fileName) = 0;  // reports a failure itself; the sample is kept then
-    virtual const TSampleOrigin& Origin() const = 0;    // of the impulse
+    virtual void EqualizerReplaced() = 0;                        // its editor forgets the history of the old curve
+    virtual TLoadedSample ReadFile(const String& fileName) = 0;  // reports a failure itself
+    virtual void ReplaceSample(const TLoadedSample& loaded) = 0;
+    virtual const TSampleOrigin& Origin() const = 0;  // of the impulse
     virtual void SetOrigin(TSampleOrigin origin) = 0;
     virtual TEditVol& AmpEnvelopes() = 0;
     virtual void SetHostTempo(double tempo) = 0;

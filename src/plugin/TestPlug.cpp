@@ -15,6 +15,7 @@
 #include "plugin/Units.h"
 #include "ui/AnimClock.h"
 #include "ui/menus/QuickPopupMenu.h"
+#include "vcl/HostReport.h"
 
 static const TZumblyPlugInfo PlugInfo = {1, "Halvorin", "Halvorin", 0x02C00000, NumParams, {}};
 
@@ -42,7 +43,7 @@ TTestPlug::TTestPlug(int64_t tag, TZumblyPlugHost* host, TMakePlugWindow makeWin
     ApplyAllParams();
     Window->SetSample(&Impulse);
     ImpulseFolder = FindImpulseFolder(HostFolder);
-    Window->LoadFile(ImpulseFolder + DefaultImpulse);
+    OpenFile(ImpulseFolder + DefaultImpulse);
     Window->ClearUndo();
     Window->UpdateInfo();
     Link.Call(pmCreated, 0, 1);
@@ -76,12 +77,19 @@ static float DryGain(int value) {
 
 int32_t TTestPlug::HandleParam(int32_t index, int32_t value, int32_t flags) {
     if (index < 0 || index >= NumParams) return value;
-    const TKnob knob = TKnob(index);
-    const TKnobRow& range = RowOf(knob);
+    const TKnobRow& range = RowOf(TKnob(index));
     if (flags & pfHostScale) value = range.Min + Round(value / 65536.0 * (range.Max - range.Min));
     if (flags & pfSet) {
         value = std::clamp(value, range.Min, range.Max);
-        if (value != Params[index] && value != Window->KnobValue(knob)) AutomatedTurn[index] = SettingsTurn.load();
+        const bool isOurs = value == Window->KnobValue(TKnob(index));  // the host repeats what the user has turned
+        if (value != Params[index] && !isOurs) AutomatedTurn[index] = SettingsTurn.load();
+    }
+    return HandleWaitingParam(index, value, flags) ? value : TurnParam(index, value, flags);
+}
+
+int32_t TTestPlug::TurnParam(int32_t index, int32_t value, int32_t flags) {
+    const TKnob knob = TKnob(index);
+    if (flags & pfSet) {
         const THostLock lock(*PlugHost);
         Params[index] = value;
         if (knob == TKnob::Dry)
@@ -108,7 +116,7 @@ int32_t TTestPlug::HandleParam(int32_t index, int32_t value, int32_t flags) {
 }
 
 void TTestPlug::ApplyAllParams() {
-    for (int i = 0; i < NumParams; ++i) HandleParam(i, HandleParam(i, 0, pfGet), pfSet | pfShowOnKnob);
+    for (int i = 0; i < NumParams; ++i) TurnParam(i, Params[i], pfSet | pfShowOnKnob);
 }
 
 static double PreDelayMs(int value) {
@@ -125,12 +133,12 @@ void TTestPlug::ImpulseKnobChanged() {
 }
 
 void TTestPlug::KnobMoved(TKnob knob) {
-    const int value = Window->KnobValue(knob);
     if (int(knob) < NumParams) {
-        Link.ParamChangedByUser(int(knob), value);
-        HandleParam(int(knob), value, SettingUp ? pfSet : pfSet | pfShowHint);
+        Link.ParamChangedByUser(int(knob), Window->KnobValue(knob));
+        TurnParam(int(knob), Window->KnobValue(knob), SettingUp ? pfSet : pfSet | pfShowHint);  // as it is now
         return;
     }
+    const int value = Window->KnobValue(knob);
     if (knob == TKnob::Tab) return;
     ImpulseKnobChanged();
     if (SettingUp) return;
@@ -210,6 +218,7 @@ void TTestPlug::HandleNews(TPlugNews news) {
     try {
         if (news == TPlugNews::Recorded) FlushRecording();
         if (news == TPlugNews::PreviewEnded) StopPreview();
+        if (news == TPlugNews::Opened) ApplyWaiting();
         if (news == TPlugNews::Failed) {
             std::unique_lock lock(HandoverLock);
             const String error = std::exchange(LaterError, {});
@@ -314,12 +323,10 @@ intptr_t TTestPlug::HandleMessage(int32_t id, intptr_t index, intptr_t value) {
             Window->SetHostTimeInfo(reinterpret_cast<const int32_t*>(value));
             return 0;
         case hmFileReference:
-            if (int32_t(index) != 0 || !Flags.NoEmbed || NeedsEmbedding()) return 0;
-            if (Window->Origin().StandsIn() || Impulse.FileName.empty()) return 0;
-            ReferenceReplyText = StringToUtf8(Impulse.FileName);
-            return reinterpret_cast<intptr_t>(ReferenceReplyText.c_str());
+            ReferenceReplyText = int32_t(index) == 0 ? StringToUtf8(ReferencedFile()) : std::string();
+            return ReferenceReplyText.empty() ? 0 : reinterpret_cast<intptr_t>(ReferenceReplyText.c_str());
         case hmLoadFile:
-            if (Window->LoadFile(Utf8ToString(reinterpret_cast<const char*>(value)))) FinishImpulse();
+            OpenFile(Utf8ToString(reinterpret_cast<const char*>(value)));
             return 0;
         case hmFramePeriod:
             SetAnimFramePeriod(int32_t(value));
@@ -351,6 +358,7 @@ intptr_t TTestPlug::HandleCommand(int command, int value) {
     }
     if (value == 0 && (command == hcSelectPlayed || command == hcLeft || command == hcRight))
         return Window->EditorCommand(command, value);
+    if (IsReporting()) return 1;  // refused, as all that is pressed then
     if (const int answer = QuickPopupMenuKey(command, value)) return answer;
     if (Window->IsModalDialogOpen() || Window->KnobValue(TKnob::Tab) == 1) return 0;
     const auto click = [&](TPlugButton button, bool down) { Window->SetDown(button, down, true); };
@@ -391,12 +399,15 @@ intptr_t TTestPlug::HandleCommand(int command, int value) {
 // ---- Edits in the window. What sounds is the state before them, until the outermost one ends.
 
 void TTestPlug::BeginImpulseEdit() {
+    if (EditDepth == 0)
+        BeforeEdit.reset(new TBeforeEdit{CollectSettings(), TWAVSample(Impulse, false), Snapshot, Window->Origin()});
     EditDepth++;
 }
 
 void TTestPlug::EndImpulseEdit(uint16_t flags) {
     EditedParts |= flags;
     if (--EditDepth > 0) return;
+    BeforeEdit.reset();
     flags = std::exchange(EditedParts, uint16_t(0));
     if (flags & (efWaveform | efFormat)) Snapshot.reset();  // the rate counts too
     UpdatePreview();

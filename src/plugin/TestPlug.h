@@ -89,11 +89,35 @@ private:
     void TellLatency();
     void ApplyAllParams();
 
-    bool NeedsEmbedding() const;
-    TPlugState CollectState();
-    void ApplyState(TPlugState& state);
+    struct TOpened {  // by the host, and read already: a project, or a file alone
+        TPlugState State;
+        TLoadedSample Impulse;
+        bool IsFile = false;
+        String Failure{};  // for the user to hear
+    };
+    TPlugState CollectSettings();  // all but the impulse
+    void PutImpulse(TPlugState& state, TWAVSample& impulse, const TSampleOrigin& origin);
+    TPlugState CollectState();  // outside edits
+    TOpened ReadState(TStream& stream);
+    void ApplyState(const TOpened& project);
     class TTrialsHidden;
 
+    // ---- What the host opens and saves at any moment (TestPlug_Meanwhile.cpp)
+    struct TBeforeEdit {
+        TPlugState Settings;
+        TWAVSample Impulse;  // without frames
+        std::shared_ptr<const TWAVSample> Sound;
+        TSampleOrigin Origin;
+    };
+    TPlugState StateForHost();
+    String ReferencedFile();
+    void OpenProject(TStream& stream);
+    void OpenFile(const String& fileName);
+    void SetWaiting(std::shared_ptr<TOpened> opened);
+    void ApplyWaiting();
+    bool HandleWaitingParam(int32_t index, int32_t& value, int32_t flags);  // False: no project waits
+
+    int32_t TurnParam(int32_t index, int32_t value, int32_t flags);
     int SettingValue(size_t setting) const;
     void EndSettings();  // another impulse takes the place of one that had some of its own
     void BeginLevels();
@@ -162,9 +186,11 @@ private:
     TKnownImpulse KnownImpulse;                  // that thread's
     std::shared_ptr<const TWAVSample> Snapshot;  // of the impulse's audio, until that changes
     int EditDepth = 0;
+    std::unique_ptr<const TBeforeEdit> BeforeEdit;
+    std::shared_ptr<TOpened> Waiting;  // until it is in place; its parameters are any thread's, below HandoverLock
     uint16_t EditedParts = 0;
     bool ImpulseWanted = false;  // within an edit: by knobs that it moves
-    std::mutex HandoverLock;     // for the two below and the level of the engine, never held for long
+    std::mutex HandoverLock;     // for the two below, the level of the engine and what waits; never held for long
     std::unique_ptr<const TImpulseSettings> NewSettings;
     String LaterError;
 

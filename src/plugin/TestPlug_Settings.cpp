@@ -19,12 +19,6 @@ struct TOwnerSettings {
     uint32_t Turn = 0;                                   // what the host has automated since stays, too
 };
 
-static std::vector<uint8_t> BytesOf(TMMap& map) {
-    TMemoryStream stream;
-    map.StreamData(stream, true);
-    return {stream.Contents().begin(), stream.Contents().end()};
-}
-
 int TTestPlug::SettingValue(size_t setting) const {
     if (setting == NormalizeButton) return Window->IsDown(TPlugButton::Normalize);
     return setting < NumParams ? Params[setting] : Window->KnobValue(TKnob(setting));
@@ -34,7 +28,7 @@ std::shared_ptr<const TOwnerSettings> TTestPlug::GetSettings() {
     auto settings = std::make_shared<TOwnerSettings>();
     for (size_t i = 0; i < NumSettings; ++i)
         if (i != size_t(TKnob::Tab)) settings->Values[i] = SettingValue(i);
-    settings->Equaliser = BytesOf(EQMap);
+    settings->Equaliser = CurveRecord(EQMap);
     settings->Turn = ++SettingsTurn;
     return settings;
 }
@@ -53,7 +47,7 @@ void TTestPlug::SetSettings(const TOwnerSettings& settings) {
             KnobMoved(TKnob(i));
         }
     }
-    if (settings.Equaliser.empty() || settings.Equaliser == BytesOf(EQMap)) return;
+    if (settings.Equaliser.empty() || settings.Equaliser == CurveRecord(EQMap)) return;
     TMemoryStream curve(settings.Equaliser);
     EQMap.StreamData(curve, false);
     Window->EqualizerReplaced();

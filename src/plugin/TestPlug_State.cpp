@@ -9,38 +9,27 @@
 #include "formats/WAVFiles.h"
 #include "plugin/TestPlug.h"
 
-// An empty impulse, too: a reference to no file, or to one without frames, would leave the impulse that is there when
-// the project is opened.
-bool TTestPlug::NeedsEmbedding() const {
-    const TSampleOrigin& origin = Window->Origin();
-    return !origin.StandsIn() && (Impulse.IsEmpty() || !origin.IsInFile());
-}
-
-TPlugState TTestPlug::CollectState() {
+TPlugState TTestPlug::CollectSettings() {
     TPlugState state;
     std::copy(std::begin(Params), std::end(Params), state.Params.begin());
-    const TSampleOrigin& origin = Window->Origin();
-    state.ByReference = origin.StandsIn() || (Flags.NoEmbed && !NeedsEmbedding());
-    state.FileName = origin.StandsIn() ? origin.MissingFile : Link.ConvertText(pmFileToStore, Impulse.FileName);
-    const auto bytesOf = [](const TMemoryStream& stream) {
-        return std::vector<uint8_t>(stream.Contents().begin(), stream.Contents().end());
-    };
-    if (!state.ByReference) {
-        TMemoryStream image;
-        SaveWAVToStream(Impulse, image, 0, Impulse.Length - 1, 0, wmStored);
-        state.Impulse = bytesOf(image);
-    }
     state.View = Window->View();
-    for (int i = 0; i < 4; ++i) {
-        TMemoryStream curve;
-        TMMap& map = i < 3 ? Window->AmpEnvelopes().Map(i) : EQMap;
-        map.StreamData(curve, true);
-        state.Curves[size_t(i)] = bytesOf(curve);
-    }
+    for (int i = 0; i < 4; ++i) state.Curves[size_t(i)] = CurveRecord(i < 3 ? Window->AmpEnvelopes().Map(i) : EQMap);
     state.Flags = Flags;
     state.LatencyFrames = LatencyFrames;
     for (size_t i = 0; i < state.Knobs.size(); ++i) state.Knobs[i] = Window->KnobValue(StoredKnob(i));
     return state;
+}
+
+void TTestPlug::PutImpulse(TPlugState& state, TWAVSample& impulse, const TSampleOrigin& origin) {
+    // An empty one is embedded: a reference to no file, or to one without frames, would leave the impulse that is there
+    // when the project is opened.
+    state.ByReference = origin.StandsIn() || (state.Flags.NoEmbed && !impulse.IsEmpty() && origin.IsInFile());
+    state.FileName = origin.StandsIn() ? origin.MissingFile : Link.ConvertText(pmFileToStore, impulse.FileName);
+    state.Impulse.clear();
+    if (state.ByReference) return;
+    TMemoryStream image;
+    SaveWAVToStream(impulse, image, 0, impulse.Length - 1, 0, wmStored);
+    state.Impulse.assign(image.Contents().begin(), image.Contents().end());
 }
 
 // The impulse of a block, loaded beside the one in use. Null, and the user is to hear why: it isn't to be had.
@@ -69,10 +58,9 @@ static std::unique_ptr<TWAVSample> LoadStoredImpulse(const TPlugState& state, co
     return sample;
 }
 
-// Of the impulse after a project has been opened. Loaded: the project's; else the old one stays.
-static TSampleOrigin OriginAfter(const TPlugState& state, bool isLoaded, const TFileMark& file,
-                                 const TSampleOrigin& old) {
-    if (isLoaded) return {.Modified = !state.ByReference, .File = file};
+// Of the impulse after a project has been opened: the project's, or the old one where that can't be had.
+static TSampleOrigin OriginAfter(const TPlugState& state, const TLoadedSample& loaded, const TSampleOrigin& old) {
+    if (loaded.Sample) return {.Modified = !state.ByReference, .File = loaded.File};
     const bool isOwn = old.Modified && old.IsOwn;
     // What the user has made is worth more than the name of a file that nobody finds.
     if (isOwn || !state.ByReference || state.FileName.empty())
@@ -80,14 +68,23 @@ static TSampleOrigin OriginAfter(const TPlugState& state, bool isLoaded, const T
     return {.File = old.File, .MissingFile = state.FileName};
 }
 
-void TTestPlug::ApplyState(TPlugState& state) {
+TTestPlug::TOpened TTestPlug::ReadState(TStream& stream) {
+    TOpened project{ReadPlugState(stream), {}};
+    const TPlugState& state = project.State;
     const bool hasImpulse = state.ByReference ? !state.FileName.empty() : !state.Impulse.empty();
     const String fileName =
         state.ByReference && hasImpulse ? Link.ConvertText(pmFileToOpen, state.FileName) : state.FileName;
-    const TFileMark file = state.ByReference ? TFileMark(fileName) : TFileMark();
-    String failure;
-    std::unique_ptr<TWAVSample> loaded = hasImpulse ? LoadStoredImpulse(state, fileName, Impulse, failure) : nullptr;
+    if (state.ByReference) project.Impulse.File = TFileMark(fileName);
+    if (hasImpulse) project.Impulse.Sample = LoadStoredImpulse(state, fileName, Impulse, project.Failure);
+    if (state.IsCutShort)
+        project.Failure += (project.Failure.empty() ? L"" : L"\r\r") +
+                           String(L"Some settings of this project are of an unknown kind and were left out.");
+    return project;
+}
 
+void TTestPlug::ApplyState(const TOpened& project) {
+    const TPlugState& state = project.State;
+    const std::unique_ptr<TWAVSample>& loaded = project.Impulse.Sample;
     // From here on nothing but the lack of a few bytes of memory can fail.
     Window->EndWork();
     FinishImpulse();
@@ -100,8 +97,7 @@ void TTestPlug::ApplyState(TPlugState& state) {
     {
         const TFlagScope loading(Loading);
         const TEditScope edit(*Window, efAll);
-        std::copy(state.Params.begin(), state.Params.end(), Params);
-        Window->SetOrigin(OriginAfter(state, loaded != nullptr, file, Window->Origin()));
+        Window->SetOrigin(OriginAfter(state, project.Impulse, Window->Origin()));
         if (loaded) Impulse.Assign(std::move(*loaded), spReplacement);
         Window->SetSample(&Impulse);
         for (int i = 0; i < 4; ++i) {
@@ -117,7 +113,11 @@ void TTestPlug::ApplyState(TPlugState& state) {
         Window->SetView(state.View);
     }
     Window->EqualizerReplaced();
-    Link.Call(pmKeyboardInput, 0, Flags.KeyboardInput);
+    {
+        const std::lock_guard lock(HandoverLock);
+        std::copy(state.Params.begin(), state.Params.end(), Params);
+        if (Waiting.get() == &project) Waiting.reset();  // from here on the host gets what is there
+    }
     {
         BeginLevels();
         const TFlagScope settingUp(SettingUp);
@@ -125,11 +125,9 @@ void TTestPlug::ApplyState(TPlugState& state) {
     }
     ImpulseKnobChanged();
     SetLatency(state.LatencyFrames);
+    Link.Call(pmKeyboardInput, 0, Flags.KeyboardInput);
     FinishImpulse();
-    if (state.IsCutShort)
-        failure += (failure.empty() ? L"" : L"\r\r") +
-                   String(L"Some settings of this project are of an unknown kind and were left out.");
-    if (!failure.empty()) ShowError(failure);
+    if (!project.Failure.empty()) ShowError(project.Failure);
 }
 
 // The project gets what the user has accepted. What sounds stays as it is.
@@ -153,17 +151,18 @@ private:
     TTestPlug& Plug;
 };
 
+TPlugState TTestPlug::CollectState() {
+    const TTrialsHidden hidden(*this);
+    TPlugState state = CollectSettings();
+    PutImpulse(state, Impulse, Window->Origin());
+    return state;
+}
+
 void TTestPlug::PersistState(IStream* stream, int32_t save) {
     const TCallScope scope;
     try {
         TIStreamToStream wrapper(stream);
-        if (save) {
-            const TTrialsHidden hidden(*this);
-            WritePlugState(wrapper, CollectState());
-        } else {
-            TPlugState state = ReadPlugState(wrapper);
-            ApplyState(state);
-        }
+        save ? WritePlugState(wrapper, StateForHost()) : OpenProject(wrapper);
     } catch (const Exception& error) {
         ShowError((save ? L"The settings couldn't be saved. " : L"The settings couldn't be restored. ") +
                   error.Message());

@@ -96,6 +96,7 @@ void TMELiveToolForm::UpdateNow() {
     if (!IsReady || !HasEditor()) return;
     const auto start = std::chrono::steady_clock::now();
     UpdateFromOrigin(true, false);
+    if (!IsReady && HasEditor()) return UpdateFromOrigin(false, false);  // the host has closed it meanwhile
     IsSlow = std::chrono::steady_clock::now() - start > QuickUpdate;
 }
 

@@ -7,6 +7,7 @@
 #include "glintory/AnimCallbacks.h"
 #include "graphics/QuickAnimTimers.h"
 #include "vcl/Application.h"
+#include "vcl/HostReport.h"
 
 ISharedAnimClock* AnimClock = nullptr;
 int AnimFramePeriod = 16;
@@ -29,6 +30,7 @@ static TAnimCallbacks Callbacks;
 
 static struct TTicker {
     void Tick() {
+        if (IsReporting()) return;
         const TCallScope scope;
         Callbacks.Run([](const TAnimTickMethod& callback) {
             try {

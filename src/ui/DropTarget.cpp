@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "vcl/Application.h"
+#include "vcl/HostReport.h"
 
 namespace {
 
@@ -111,7 +112,7 @@ private:
     }
     void Judge(DWORD keys, POINTL point, DWORD& effect) {
         Target->Allowed = effect;
-        effect = Target->Files.empty() ? DROPEFFECT_NONE : ProposeEffect(keys, Target->Allowed);
+        effect = Target->Files.empty() || IsReporting() ? DROPEFFECT_NONE : ProposeEffect(keys, Target->Allowed);
         if (effect && Target->OnGetDropEffect) Target->OnGetDropEffect(ShiftStateOf(keys), ClientPoint(point), effect);
     }
     void Leave() {

@@ -11,6 +11,7 @@
 #include "glintory/AnimClock.h"
 #include "graphics/QuickAnimTimers.h"
 #include "vcl/Application.h"
+#include "vcl/HostReport.h"
 
 // ---- Merging: what all timers do
 
@@ -36,7 +37,7 @@ void TQuickBaseTimer::RunTick(int merged) {
         TWeakRef<TQuickBaseTimer> Timer;
     } running{this};
     FTickCount = merged;
-    if (OnTimer) OnTimer(this);
+    if (OnTimer && !IsReporting()) OnTimer(this);
 }
 
 void TQuickBaseTimer::ForgetTicks() {

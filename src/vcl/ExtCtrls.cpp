@@ -3,12 +3,14 @@
 #include <algorithm>
 
 #include "vcl/Application.h"
+#include "vcl/HostReport.h"
 
 static std::vector<TTimer*> running;
 
 static void CALLBACK Tick(HWND, UINT, UINT_PTR id, DWORD) {
     const auto timer = std::find_if(running.begin(), running.end(), [&](TTimer* t) { return t->Id == id; });
     if (timer == running.end()) return;  // stopped with this message on its way
+    if (IsReporting()) return;           // the next one comes
     TTimer* const sender = *timer;
     const TCallScope scope(sender);
     try {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "vcl/Application.h"
+#include "vcl/HostReport.h"
 #include "vcl/WinControls.h"
 
 // ---- Items by their number in WM_COMMAND
@@ -28,10 +29,9 @@ namespace {
 class TCommandWindow : public TWinControl {
 public:
     void Dispatch(TMessage& message) override {
-        if (message.Msg == WM_COMMAND)
+        if (message.Msg != WM_COMMAND) return TWinControl::Dispatch(message);
+        if (!WaitsForReport(WindowHandle(), message.Msg, message.WParam, message.LParam))
             DispatchMenuCommand(LOWORD(message.WParam));
-        else
-            TWinControl::Dispatch(message);
     }
 };
 }  // namespace

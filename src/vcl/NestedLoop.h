@@ -6,6 +6,7 @@
 #include <functional>
 
 #include "vcl/Components.h"
+#include "vcl/HostReport.h"
 
 class TNestedLoop {
 public:
@@ -21,6 +22,7 @@ private:
     bool IsOf(const TComponent& window) const;
 
     const TCallScope Scope;
+    const TReportPause Pause;
     const TComponent* const Caller;  // whose handler has opened it, if any
     TNestedLoop* const Outer;
     std::function<void()> Cancel;

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "vcl/Forms.h"
+#include "vcl/HostReport.h"
 
 // ---- Window classes: one for each style that somebody asked for. They must go before the DLL does.
 static std::vector<UINT> classStyles;
@@ -172,6 +173,7 @@ LRESULT CALLBACK TWinControl::MainWndProc(HWND window, UINT message, WPARAM wPar
     auto* control = reinterpret_cast<TWinControl*>(GetWindowLongPtrW(window, GWLP_USERDATA));
     if (!control) return DefWindowProcW(window, message, wParam, lParam);
     const TCallScope scope(control);
+    if (IsDroppedInput(window, message, wParam, lParam)) return 0;
     if (control->OfferKey(message, wParam, lParam)) return 0;
     TMessage m{message, wParam, lParam};
     control->HandleFromWindows(m);

@@ -22,6 +22,7 @@
 #include "ui/menus/QuickPopupMenu.h"
 #include "ui/WallpaperPanels.h"
 #include "vcl/ExtCtrls.h"
+#include "vcl/HostReport.h"
 #include "window/EditorHints.h"
 #include "window/WindowColors.h"
 
@@ -118,6 +119,7 @@ void TSynthEditorForm::Post(TPlugNews news) {
 
 LRESULT CALLBACK TSynthEditorForm::HandleNews(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message != wmNews || wParam >= NumNews) return DefWindowProcW(window, message, wParam, lParam);
+    if (WaitsForReport(window, message, wParam, lParam)) return 0;
     const TCallScope scope;
     auto& self = *reinterpret_cast<TSynthEditorForm*>(GetWindowLongPtrW(window, GWLP_USERDATA));
     self.Posted[wParam] = false;

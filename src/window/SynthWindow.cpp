@@ -51,7 +51,8 @@ public:
     void ShowTrials(bool value) override { Form->ShowTrials(value); }
     void EqualizerReplaced() override { Form->EnvEditor->SetEnvelope(&Form->Reverb.GetEQMap()); }
     void SetSample(TWAVSample* sample) override { Editor.SetSample(sample); }
-    bool LoadFile(const String& fileName) override;
+    TLoadedSample ReadFile(const String& fileName) override;
+    void ReplaceSample(const TLoadedSample& loaded) override { Editor.Files->ReplaceSample(loaded); }
     const TSampleOrigin& Origin() const override { return Editor.Origin(); }
     void SetOrigin(TSampleOrigin origin) override { Editor.SetOrigin(std::move(origin)); }
     TEditVol& AmpEnvelopes() override { return Editor.AmpMaps; }
@@ -118,11 +119,11 @@ void TSynthWindow::SetDown(TPlugButton button, bool down, bool notify) {
         ButtonOf(button)->SetDownNotify(down, notify);
 }
 
-bool TSynthWindow::LoadFile(const String& fileName) {
+TLoadedSample TSynthWindow::ReadFile(const String& fileName) {
     TLoadResult result;
-    if (Editor.Files->LoadSample(fileName, result)) return true;
-    Form->Reverb.GetHost().ShowWarning(L"Error", LoadFailure(result));
-    return false;
+    TLoadedSample loaded = Editor.Files->ReadSample(fileName, result);
+    if (!loaded.Sample) Form->Reverb.GetHost().ShowWarning(L"Error", LoadFailure(result));
+    return loaded;
 }
 
 // What plays isn't cut off by a selection that the mouse is still making.

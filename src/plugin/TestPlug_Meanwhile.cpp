@@ -1,0 +1,99 @@
+// What the host opens and saves, which may be below one of our calls that tell it how far an edit is: what it opens
+// waits for the end, and what it saves is whole.
+#include <algorithm>
+#include <mutex>
+#include <optional>
+#include <utility>
+
+#include "core/AllTools.h"
+#include "plugin/TestPlug.h"
+#include "vcl/Components.h"
+#include "vcl/HostReport.h"
+
+// ---- Saving
+
+// What has been opened counts from then on.
+TPlugState TTestPlug::StateForHost() {
+    if (Waiting) return Waiting->State;
+    if (EditDepth == 0) return CollectState();
+    TPlugState state = BeforeEdit->Settings;
+    TWAVSample impulse(BeforeEdit->Sound ? *BeforeEdit->Sound : Impulse, true);
+    impulse.Assign(BeforeEdit->Impulse, spAllButData);
+    PutImpulse(state, impulse, BeforeEdit->Origin);
+    return state;
+}
+
+String TTestPlug::ReferencedFile() {
+    if (Waiting) return Waiting->State.ByReference && Waiting->Impulse.Sample ? Waiting->Impulse.Sample->FileName : L"";
+    const TSampleOrigin& origin = EditDepth > 0 ? BeforeEdit->Origin : Window->Origin();
+    const bool isReferred = Flags.NoEmbed && !origin.StandsIn() && !Impulse.IsEmpty() && origin.IsInFile();
+    return !isReferred ? String() : EditDepth > 0 ? BeforeEdit->Impulse.FileName : Impulse.FileName;
+}
+
+// ---- Opening
+
+void TTestPlug::OpenProject(TStream& stream) {
+    std::optional<TNoProgress> silence;
+    if (IsReporting()) silence.emplace();
+    auto project = std::make_shared<TOpened>(ReadState(stream));
+    if (IsReporting() && !project->Failure.empty()) ShowError(std::exchange(project->Failure, {}));
+    SetWaiting(std::move(project));
+}
+
+void TTestPlug::OpenFile(const String& fileName) {
+    if (!IsReporting()) {
+        const TLoadedSample loaded = Window->ReadFile(fileName);
+        if (!loaded.Sample) return;
+        Window->ReplaceSample(loaded);
+        return FinishImpulse();
+    }
+    const TNoProgress silence;
+    TLoadedSample loaded = Window->ReadFile(fileName);
+    if (!loaded.Sample) return;
+    auto file = std::make_shared<TOpened>(TOpened{StateForHost(), std::move(loaded), !Waiting || Waiting->IsFile});
+    TEditVol curves;
+    curves.CreateMaps(1);
+    for (int i = 0; i < 3; ++i) file->State.Curves[size_t(i)] = CurveRecord(curves.Map(i));
+    file->State.View = {};
+    PutImpulse(file->State, *file->Impulse.Sample, {.File = file->Impulse.File});
+    SetWaiting(std::move(file));
+}
+
+// Applied when our last call has returned, since the host may then render at once and handle no messages for long. The
+// loop of a dialog, in which the work may have been done, is such a call, too.
+void TTestPlug::SetWaiting(std::shared_ptr<TOpened> opened) {
+    {
+        const std::lock_guard lock(HandoverLock);
+        std::swap(Waiting, opened);
+    }
+    if (!IsReporting()) return ApplyWaiting();
+    Window->Post(TPlugNews::Opened);
+    AfterCalls([this] { ApplyWaiting(); });
+}
+
+void TTestPlug::ApplyWaiting() {
+    const TCallScope scope;
+    while (Waiting && !IsReporting() && EditDepth == 0 && !Releasing) {
+        const std::shared_ptr<const TOpened> opened = Waiting;  // another one may come meanwhile
+        try {
+            if (opened->IsFile)
+                Window->ReplaceSample(opened->Impulse);
+            else
+                ApplyState(*opened);
+            FinishImpulse();
+        } catch (const Exception& error) {
+            ShowError(error.Message());
+        }
+        const std::lock_guard lock(HandoverLock);
+        if (Waiting == opened) Waiting.reset();
+    }
+}
+
+bool TTestPlug::HandleWaitingParam(int32_t index, int32_t& value, int32_t flags) {
+    const std::lock_guard lock(HandoverLock);
+    if (!Waiting) return false;
+    int32_t& param = Waiting->State.Params[size_t(index)];
+    if (flags & pfSet) param = value;
+    if (flags & pfGet) value = param;
+    return !Waiting->IsFile;
+}

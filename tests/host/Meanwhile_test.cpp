@@ -1,0 +1,205 @@
+// A host that handles messages, saves and opens whatever it likes below each of our calls, while an edit is at work.
+// Every edit happens as if the host had waited for it, and what the host opens is there when the edit has ended.
+#include <cmath>
+
+#include "core/AllTools.h"
+#include "formats/SmpLoader.h"
+#include "host/PlugSounds.h"
+#include "host/WindowFixture.h"
+
+namespace {
+
+// The impulse of a project as it is heard: with the curves over it.
+TFrames SoundOf(const TPlugState& state) {
+    TWAVSample sample;
+    if (state.ByReference)
+        LoadSampleFile(sample, state.FileName);
+    else
+        LoadWAVFromMemory(sample, state.Impulse);
+    if (sample.IsEmpty()) return {};
+    TEditVol curves;
+    curves.CreateMaps(1);
+    for (int i = 0; i < 3; i++) {
+        TMemoryStream stream(state.Curves[size_t(i)]);
+        curves.Map(i).StreamData(stream, false);
+    }
+    curves.ApplyToSample(sample, 0, sample.Length);
+    sample.ConvertFormat(2, sfFloat32);
+    return {sample.FloatPtr(), sample.FloatPtr() + 2 * sample.Length};
+}
+
+bool IsLike(const TFrames& a, const TFrames& b) {
+    return std::ranges::equal(a, b, [](float x, float y) { return std::fabs(x - y) < 1e-4f; });
+}
+
+struct TMeanwhile : TPlainHost {
+    struct TEdit {
+        const char* Name;
+        std::function<void()> Run;
+    };
+    const TFrames Input = Noise(12000, 5);
+    const String LongFile = ExpandFileName(L"long_ir.wav"), ShortFile = ExpandFileName(L"short_ir.wav"),
+                 OtherFile = ExpandFileName(L"other_ir.wav");
+    std::vector<TEdit> Edits;
+    TPlugState Start, Preset;
+
+    TMeanwhile() {
+        SaveFrames(Noise(70000, 1), LongFile);  // some reports come every 65536 frames
+        SaveFrames(Noise(3000, 2), ShortFile);
+        SaveFrames(Noise(4000, 3), OtherFile);
+        const auto accept = [this](int key, int modifier) {
+            return [=, this] {
+                const TLater later(700, [] {
+                    PumpAfterInput = false;
+                    TypeKey(VK_RETURN);
+                    PumpAfterInput = true;
+                });
+                TypeKey(key, modifier);
+                Pump(1200);
+            };
+        };
+        Edits = {{"reverse", [] { TypeKey(VK_LEFT, VK_MENU); }},
+                 {"normalize", Command(hcNormalize, 2)},
+                 {"trim", Command(hcTrim, 2)},
+                 {"slice", Command(hcSlice, 2)},
+                 {"undo",
+                  [this] {
+                      const auto acts = std::exchange(Host.OnCall, {});
+                      Host.Plug().HandleHostMessage(hmCommand, hcFadeIn, 2);
+                      Host.OnCall = acts;
+                      Host.Plug().HandleHostMessage(hmCommand, hcUndoSteps, -1);
+                  }},
+                 {"16 bits", [this] { Click(80, 158); }},
+                 {"stretch", accept('T', VK_MENU)},
+                 {"equalize", accept('Q', VK_CONTROL)},
+                 {"record", [this] {
+                      Host.Plug().HandleHostMessage(hmCommand, hcRecord, 2);
+                      TFrames sound = Input;
+                      for (size_t i = 0; i < sound.size(); i += 2000) Host.Render(&sound[i], &sound[i], 1000);
+                      Pump(50);
+                      Host.Plug().HandleHostMessage(hmCommand, hcRecord, 2);
+                  }}};
+
+        Host.LoadImpulse(ShortFile);
+        Preset = StateOf(Host);
+        Preset.Params = {100, 200, 300, 400};
+        Host.LoadImpulse(LongFile);
+        Start = StateOf(Host);
+        Start.Curves[1] = Falling();
+        MoveMouse(0, 0);
+    }
+    std::function<void()> Command(int id, int value) {
+        return [=, this] { Host.Plug().HandleHostMessage(hmCommand, id, value); };
+    }
+    // Over the sample, so that an edit mixes it in first.
+    static std::vector<uint8_t> Falling() {
+        TEditVol curves;
+        curves.CreateMaps(1);
+        curves.Map(1).Points.back().Value = 0.1f;
+        curves.Map(1).Prepare();
+        TMemoryStream stream;
+        curves.Map(1).StreamData(stream, true);
+        return {stream.Contents().begin(), stream.Contents().end()};
+    }
+    // An edit from the same state as all others.
+    TPlugState After(const TEdit& edit) {
+        SetState(Host, Start);
+        Pump(50);
+        if (Act)
+            Host.OnCall = [this](int id) {
+                // Not while a dialog waits for the user.
+                if (id == pmIdle || IsActing) return false;
+                IsActing = true;
+                Act(id);
+                return IsActing = false;
+            };
+        edit.Run();
+        Host.OnCall = {};
+        Pump(100);
+        return StateOf(Host);
+    }
+    std::function<void(int call)> Act;
+    bool IsActing = false;
+};
+
+TEST_F(TMeanwhile, AnEditIsWholeWhateverIsPressedAndSavedBelowIt) {
+    const TFrames start = SoundOf(Start), faded = SoundOf(After({"fade", Command(hcFadeIn, 2)}));
+    for (const TEdit& edit : Edits) {
+        SCOPED_TRACE(edit.Name);
+        Act = {};
+        const TFrames wanted = SoundOf(After(edit));
+        int calls = 0;
+        Act = [&](int) {
+            calls++;
+            const TFrames saved = SoundOf(StateOf(Host));
+            EXPECT_TRUE(IsLike(saved, start) || IsLike(saved, wanted) || IsLike(saved, faded));
+            TypeKey('Z', VK_CONTROL);
+            TypeKey(VK_DELETE);
+            for (const int command : {hcTrim, hcUndo, hcRecord, hcMenu}) Command(command, 2)();
+        };
+        EXPECT_TRUE(IsLike(SoundOf(After(edit)), wanted));
+        EXPECT_GT(calls, 1);
+    }
+    EXPECT_EQ(Host.LastError, "");
+}
+
+TEST_F(TMeanwhile, WhatTheHostOpensBelowAnEditIsThereWhenItHasEnded) {
+    const TFrames preset = SoundOf(Preset), file = Noise(4000, 3);
+    for (const bool withFile : {false, true})
+        for (const TEdit& edit : Edits) {
+            SCOPED_TRACE(edit.Name);
+            const auto expect = [&](const TPlugState& state, const TFrames& sound) {
+                EXPECT_EQ(state.Params, Preset.Params);
+                EXPECT_TRUE(IsLike(SoundOf(state), sound));
+            };
+            int calls = 0;
+            Act = [&](int) {
+                if (++calls > 8) return;  // opening makes calls, too
+                Preset.Params[0]++;       // each time another one
+                Preset.Params[1] = 200;
+                SetState(Host, Preset);
+                Host.SetParam(1, Preset.Params[1] = 321);
+                EXPECT_EQ(Param(1), 321);
+                expect(StateOf(Host), preset);
+                if (!withFile) return;
+                EXPECT_TRUE(Host.LoadImpulse(OtherFile));
+                expect(StateOf(Host), file);
+            };
+            expect(After(edit), withFile ? file : preset);
+        }
+}
+
+// It handles no messages, and makes no other call before.
+TEST_F(TMeanwhile, AnOfflineHostRendersWhatItHasOpenedBelowAnEdit) {
+    const auto play = [this] {
+        TFrames sound = Input;
+        Host.Render(sound.data(), sound.data(), 12000);
+        return sound;
+    };
+    SetState(Host, Preset);
+    play();  // until nothing of the old sound is left
+    play();
+    const TFrames wanted = play();
+    SetState(Host, Start);
+    Act = [this](int) { SetState(Host, Preset); };
+    Host.OnCall = [this](int) {
+        std::exchange(Act, [](int) {})(0);
+        return false;
+    };
+    Command(hcNormalize, 2)();
+    for (int i = 0; i < 10; i++) play();
+    EXPECT_TRUE(IsLike(play(), wanted));
+}
+
+TEST_F(TMeanwhile, EscapeEndsLongWorkAlsoWhereTheHostTakesTheKey) {
+    const auto slices = [this] {
+        TWAVSample sample;
+        LoadWAVFromMemory(sample, After({"slice", Command(hcSlice, 2)}).Impulse);
+        return sample.RegionCount();
+    };
+    EXPECT_GT(slices(), 0);
+    Act = [](int) { TypeKey(VK_ESCAPE); };
+    EXPECT_EQ(slices(), 0);
+}
+
+}  // namespace
