@@ -86,7 +86,7 @@ struct TMeanwhile : TPlainHost {
         Host.LoadImpulse(LongFile);
         Start = StateOf(Host);
         Start.Curves[1] = Falling();
-        MoveMouse(0, 0);
+        MoveMouse(At(300, 230).X, At(300, 230).Y);  // where every move is told, too
     }
     std::function<void()> Command(int id, int value) {
         return [=, this] { Host.Plug().HandleHostMessage(hmCommand, id, value); };
