@@ -73,7 +73,7 @@ void TTestPlug::SetWaiting(std::shared_ptr<TOpened> opened) {
 
 void TTestPlug::ApplyWaiting() {
     const TCallScope scope;
-    while (Waiting && !IsReporting() && EditDepth == 0 && !Releasing) {
+    while (Waiting && !IsReporting() && !Releasing) {
         const std::shared_ptr<const TOpened> opened = Waiting;  // another one may come meanwhile
         try {
             if (opened->IsFile)
