@@ -6,6 +6,7 @@
 #include <cstdio>
 
 #include "core/Units.h"
+#include "support/DialogWatch.h"
 
 static LONG WINAPI ReportCrash(EXCEPTION_POINTERS* info) {
     const EXCEPTION_RECORD& record = *info->ExceptionRecord;
@@ -24,6 +25,7 @@ int main(int argc, char** argv) {
     // Only all tests together are shared out among several runs: a test may start its own program for one.
     if (testing::GTEST_FLAG(filter) != "*")
         for (const char* const clear : {"GTEST_TOTAL_SHARDS=", "GTEST_SHARD_INDEX="}) _putenv(clear);
+    const TDialogWatch watch;
     const TUnitsUser units({CoreUnits()});
     return RUN_ALL_TESTS();
 }
