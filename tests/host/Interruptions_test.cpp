@@ -33,21 +33,6 @@ struct TInterruptions : TPlainHost {
         LoadWAVFromMemory(sample, Embedded());
         return sample.Length;
     }
-    // Presses the key and does something while the dialog or menu that it opens is there.
-    void During(int key, int modifier, const std::function<void()>& act, int delay = 700) {
-        bool wasOpen = false;
-        {
-            const TLater later(delay, [&] {
-                wasOpen = VisibleDialog(MainWindow.Handle);
-                act();
-            });
-            TypeKey(key, modifier);
-            Pump(delay + 500);
-        }
-        EXPECT_TRUE(wasOpen);
-        EXPECT_EQ(VisibleDialog(MainWindow.Handle), nullptr);
-        EXPECT_TRUE(IsWindowEnabled(MainWindow.Handle));
-    }
     void Record(int blocks, float level = 0.5f) {
         TFrames block = Noise(1024, 5);
         for (float& x : block) x *= 2 * level;
@@ -79,9 +64,7 @@ TEST_F(TInterruptions, AProjectGetsWhatTheUserHasAccepted) {
     std::optional<TPlugState> project;
     During('L', VK_CONTROL, [&] {
         project = StateOf(Host);
-        PumpAfterInput = false;
-        TypeKey(VK_ESCAPE);
-        PumpAfterInput = true;
+        TypeIntoDialog(VK_ESCAPE);
     });
     EXPECT_TRUE(project->ByReference);
     EXPECT_EQ(project->Curves, StateOf(Host).Curves);
@@ -120,14 +103,8 @@ TEST_F(TInterruptions, WhatIsBeingRecordedIsNotEdited) {
 TEST_F(TInterruptions, ARecordingEndsBeforeItIsSaved) {
     Click(RecordX, ButtonsY);
     Record(30);
-    std::optional<TLater> cancel;
-    const std::function<void()> act = [&] {
-        const HWND dialog = VisibleDialog(MainWindow.Handle);
-        if (dialog) return void(PostMessageW(dialog, WM_COMMAND, IDCANCEL, 0));
-        cancel.reset();
-        cancel.emplace(300, act);
-    };
-    cancel.emplace(300, act);
+    const TOnce cancel([&] { return VisibleDialog(MainWindow.Handle) != nullptr; },
+                       [&] { PostMessageW(VisibleDialog(MainWindow.Handle), WM_COMMAND, IDCANCEL, 0); });
     Host.Plug().HandleHostMessage(hmCommand, hcSaveAs, 1);
     const int saved = ImpulseFrames();
     Record(10);
@@ -141,21 +118,17 @@ TEST_F(TInterruptions, AnEqualiserToolLeavesTheProjectsCurveAlone) {
     const TPlugState project = WithEQ(StateOf(Host), {0.2f, 0.9f, 0.4f});
     Click(Equalizer, Tabs);
     Pump(100);
-    std::optional<TLater> load;
+    std::optional<TOnce> load;
     bool wasOpen = false;
-    const TLater open(400, [&] {
-        load.emplace(800, [&] {
-            wasOpen = !IsWindowEnabled(MainWindow.Handle);
-            SetState(Host, project);
-        });
-        PumpAfterInput = false;
-        TypeKey('L');  // "Scale levels..."
-        PumpAfterInput = true;
+    During(VK_F3, 0, [&] {
+        load.emplace([&] { return !IsWindowEnabled(MainWindow.Handle); },
+                     [&] {
+                         wasOpen = true;
+                         SetState(Host, project);
+                     });
+        TypeIntoDialog('L');  // "Scale levels..."
     });
-    TypeKey(VK_F3);
-    Pump(1500);
-    EXPECT_TRUE(wasOpen);
-    EXPECT_TRUE(IsWindowEnabled(MainWindow.Handle));
+    EXPECT_TRUE(PumpUntil([&] { return wasOpen && IsWindowEnabled(MainWindow.Handle); })) << wasOpen;
     EXPECT_EQ(StateOf(Host).Curves[3], project.Curves[3]);
     TypeKey('Z', VK_CONTROL);  // nor does its history survive
     Pump(100);
@@ -235,17 +208,11 @@ TEST_F(TInterruptions, ASoundWhoseFileHasGoneIsKept) {
 
 TEST_F(TInterruptions, AnEmptyImpulseComesBackEmpty) {
     TPlugState state = StateOf(Host);
-    {
-        const TLater choose(400, [] {  // File, New
-            PumpAfterInput = false;
-            TypeKey('F');
-            TypeKey('N');
-            PumpAfterInput = true;
-        });
-        TypeKey(VK_F3);
-        Pump(300);
-    }
-    ASSERT_EQ(ImpulseFrames(), 0);
+    During(VK_F3, 0, [] {  // File, New
+        TypeIntoDialog('F');
+        TypeIntoDialog('N');
+    });
+    ASSERT_TRUE(PumpUntil([&] { return ImpulseFrames() == 0; }));
     const String fileName = ExpandFileName(L"empty_ir.wav");
     DeleteFileW(fileName.c_str());
     During('S', VK_CONTROL, [&] {
@@ -284,8 +251,7 @@ TEST_F(TInterruptions, AHiddenEditorGetsNoKeys) {
 TEST_F(TInterruptions, HidingClosesWhateverIsOpen) {
     // The name of a region, the dialog for files, a menu of a dialog
     for (const auto& [key, modifier] : {std::pair{int('M'), VK_MENU}, {int('S'), VK_CONTROL}, {VK_F2, 0}}) {
-        During(
-            key, modifier, [&] { Window.ShowPlug(false); }, 1200);
+        During(key, modifier, [&] { Window.ShowPlug(false); });
         Window.ShowPlug(true);
         Pump(100);
     }
@@ -357,15 +323,12 @@ TEST_F(TInterruptions, NamingAllRegionsEndsWithTheirSample) {
         for (const bool loads : {true, false}) {
             Host.LoadImpulse(file);
             Pump(100);
-            During(
-                VK_F2, modifier,
-                [&] {
-                    if (loads)
-                        Host.LoadImpulse(file);
-                    else
-                        Window.ShowPlug(false);
-                },
-                1200);
+            During(VK_F2, modifier, [&] {
+                if (loads)
+                    Host.LoadImpulse(file);
+                else
+                    Window.ShowPlug(false);
+            });
             Window.ShowPlug(true);
             TypeKey(VK_ESCAPE);
         }
@@ -377,27 +340,29 @@ TEST_F(TInterruptions, NoRegionVanishesWhileAllAreNamed) {
     SaveWAVFile(sample, L"regions_ir.wav");
     Host.LoadImpulse(ExpandFileName(L"regions_ir.wav"));
     Pump(100);
-    int step = 0;
-    std::list<TLater> later;
+    int named = 0;
+    HWND menu = nullptr;
+    std::list<TOnce> choices;
     const std::function<void()> choose = [&] {
+        menu = VisibleDialog(MainWindow.Handle);
         for (const int command : {hcTrim, hcUndo}) Host.Plug().HandleHostMessage(hmCommand, command, 1);
-        PumpAfterInput = false;
-        TypeKey('K');  // "Kick"
-        PumpAfterInput = true;
-        if (++step < 5) later.emplace_back(400, choose);
+        if (++named < 5)
+            choices.emplace_back(
+                [&] {
+                    const HWND next = VisibleDialog(MainWindow.Handle);
+                    return next && next != menu;
+                },
+                choose);
+        TypeIntoDialog('K');  // "Kick"
     };
-    later.emplace_back(700, choose);
-    PumpAfterInput = false;  // Alt is up before the first menu opens
-    TypeKey(VK_F2, VK_MENU);
-    PumpAfterInput = true;
-    Pump(3000);
-    EXPECT_EQ(step, 5);
-    EXPECT_EQ(VisibleDialog(MainWindow.Handle), nullptr);
-    TWAVSample named;
-    LoadWAVFromMemory(named, Embedded());
-    EXPECT_EQ(named.RegionCount(), 5);
-    EXPECT_EQ(named.Length, 30000);
-    for (int i = 0; i < named.RegionCount(); i++) EXPECT_EQ(named.GetRegion(i)->Name, "Kick") << i;
+    choices.emplace_back([&] { return VisibleDialog(MainWindow.Handle) != nullptr; }, choose);
+    TypeIntoDialog(VK_F2, VK_MENU);  // Alt is up before the first menu opens
+    EXPECT_TRUE(PumpUntil([&] { return named == 5 && !VisibleDialog(MainWindow.Handle); })) << named;
+    TWAVSample result;
+    LoadWAVFromMemory(result, Embedded());
+    EXPECT_EQ(result.RegionCount(), 5);
+    EXPECT_EQ(result.Length, 30000);
+    for (int i = 0; i < result.RegionCount(); i++) EXPECT_EQ(result.GetRegion(i)->Name, "Kick") << i;
 }
 
 TEST_F(TInterruptions, AFailedSaveLeavesTheNextSampleAlone) {
@@ -411,26 +376,25 @@ TEST_F(TInterruptions, AFailedSaveLeavesTheNextSampleAlone) {
     Host.LoadImpulse(ExpandFileName(L"titled_ir.wav"));
     Pump(100);
     const TFileStream locked(L"locked_ir.wav", fmOpenRead | fmShareDenyWrite);
-    HWND question = nullptr, failure = nullptr;
-    std::optional<TLater> replace, load;
-    const TLater choose(1200, [&] {
-        const HWND dialog = VisibleDialog(MainWindow.Handle);
+    HWND dialog = nullptr, question = nullptr, failure = nullptr;
+    std::optional<TOnce> replace, load;
+    During('S', VK_CONTROL, [&] {
+        dialog = VisibleDialog(MainWindow.Handle);
         SetChildText(dialog, L"Edit", L"titled_ir", L"locked_ir.wav");
-        replace.emplace(800, [&] {
-            question = VisibleDialog(MainWindow.Handle);
-            load.emplace(1000, [&] {
-                failure = VisibleDialog(MainWindow.Handle);
-                SetState(Host, project);
-            });
-            PostMessageW(question, WM_COMMAND, IDYES, 0);
-        });
+        replace.emplace([&] { return VisibleDialog(MainWindow.Handle) != dialog; },
+                        [&] {
+                            question = VisibleDialog(MainWindow.Handle);
+                            load.emplace(
+                                [&] {
+                                    failure = VisibleDialog(MainWindow.Handle);
+                                    return failure && failure != question && failure != dialog;
+                                },
+                                [&] { SetState(Host, project); });
+                            PostMessageW(question, WM_COMMAND, IDYES, 0);
+                        });
         PostMessageW(dialog, WM_COMMAND, IDOK, 0);
     });
-    TypeKey('S', VK_CONTROL);
-    Pump(3500);
-    EXPECT_TRUE(failure);
-    EXPECT_NE(failure, question);
-    EXPECT_EQ(VisibleDialog(MainWindow.Handle), nullptr);
+    EXPECT_TRUE(failure && failure != question);
     TWAVSample sample;
     LoadWAVFromMemory(sample, Embedded());
     EXPECT_EQ(sample.Title, L"");
@@ -440,20 +404,15 @@ TEST_F(TInterruptions, ADialogStaysOpenWhateverHappensToOtherInstances) {
     TPlugHost other(BinFolder() + L"Halvorin_x64.dll", BinFolder(), MainWindow.Handle);
     const std::vector<uint8_t> project = other.SaveState();
     bool stays = false;
-    const TLater act(700, [&] {
+    During('L', VK_CONTROL, [&] {
         const HWND dialog = VisibleDialog(MainWindow.Handle);
         other.LoadImpulse(ExpandFileName(L"short_ir.wav"));
         TPlugHost(BinFolder() + L"Halvorin_x64.dll", BinFolder(), MainWindow.Handle).LoadState(project);
         Pump(50);
         stays = dialog && IsWindowVisible(dialog) && !IsWindowEnabled(MainWindow.Handle);
-        PumpAfterInput = false;
-        TypeKey(VK_ESCAPE);
-        PumpAfterInput = true;
+        TypeIntoDialog(VK_ESCAPE);
     });
-    TypeKey('L', VK_CONTROL);
-    Pump(1000);
     EXPECT_TRUE(stays);
-    EXPECT_TRUE(IsWindowEnabled(MainWindow.Handle));
     EXPECT_EQ(Embedded(), Long);
 }
 

@@ -49,13 +49,15 @@ struct TMeanwhile : TPlainHost {
         SaveFrames(Noise(4000, 3), OtherFile);
         const auto accept = [this](int key, int modifier) {
             return [=, this] {
-                const TLater later(700, [] {
-                    PumpAfterInput = false;
+                const auto isOpen = [this] { return VisibleDialog(MainWindow.Handle) != nullptr; };
+                std::optional<TOnce> user;
+                const std::function<void()> press = [&] {  // again where the key was dropped below a call
+                    user.emplace(isOpen, press);
                     TypeKey(VK_RETURN);
-                    PumpAfterInput = true;
-                });
+                };
+                user.emplace(isOpen, press);
                 TypeKey(key, modifier);
-                Pump(1200);
+                EXPECT_TRUE(PumpUntil([&] { return !isOpen(); }));
             };
         };
         Edits = {{"reverse", [] { TypeKey(VK_LEFT, VK_MENU); }},

@@ -1,6 +1,9 @@
 // What goes wrong only in a host that knows nothing of our class library: keys, owners of dialogs, and a plug-in that
 // is hidden or released at any moment.
 #include <algorithm>
+#include <atomic>
+#include <filesystem>
+#include <fstream>
 #include <optional>
 #include <thread>
 
@@ -30,8 +33,7 @@ TEST_F(TPlainHost, TheShortcutsPrintedInTheMenusWork) {
     TypeKey('A', VK_CONTROL);
     Picture();
     TypeKey('S');
-    Pump(500);
-    EXPECT_GT(Changes({0, 171, 714, 300}), 5000);  // the spectrum
+    EXPECT_TRUE(PumpUntil([&] { return Changes({0, 171, 714, 300}) > 5000; }));  // the spectrum
     for (const int key : {'X', 'Z', 'A', 'S'}) EXPECT_FALSE(HostGot(key)) << char(key);
     EXPECT_EQ(Host.LastError, "");
 }
@@ -70,32 +72,26 @@ TEST_F(TPlainHost, AKeyThatOpensADialogOpensNoMenuOfTheHost) {
     AppendMenuW(bar, MF_POPUP, UINT_PTR(CreatePopupMenu()), L"&Mixer");
     SetMenu(MainWindow.Handle, bar);
     Pump(100);
-    bool isOpen = false;
     GUITHREADINFO info{};
     info.cbSize = sizeof info;
-    const TLater look(600, [&] {
-        isOpen = VisibleDialog(MainWindow.Handle);
+    During('M', VK_MENU, [&] {
         GetGUIThreadInfo(GetCurrentThreadId(), &info);
-        PumpAfterInput = false;
-        for (int i = 0; i < 3; i++) TypeKey(VK_ESCAPE);
-        PumpAfterInput = true;
+        for (int i = 0; i < 3; i++) TypeIntoDialog(VK_ESCAPE);
     });
-    PumpAfterInput = false;
-    TypeKey('M', VK_MENU);
-    PumpAfterInput = true;
-    Pump(200);
-    EXPECT_TRUE(isOpen);
     EXPECT_FALSE(info.flags & GUI_INMENUMODE);
 }
 
 TEST_F(TPlainHost, ABusyClipboardIsWaitedFor) {
-    std::thread other([] {
+    DragMouse(At(100, 230), At(300, 230), 2);
+    std::atomic<bool> isHeld = false, isWanted = false;
+    std::thread other([&] {
         OpenClipboard(nullptr);
-        Sleep(150);
+        for (isHeld = true; !isWanted;) Sleep(1);
+        Sleep(50);
         CloseClipboard();
     });
-    Sleep(30);
-    DragMouse(At(100, 230), At(300, 230), 2);
+    while (!isHeld) Sleep(1);
+    isWanted = true;
     TypeKey('C', VK_CONTROL);
     other.join();
     Pump(100);
@@ -104,21 +100,11 @@ TEST_F(TPlainHost, ABusyClipboardIsWaitedFor) {
 }
 
 TEST_F(TPlainHost, ADialogBelongsToTheHostsMainWindow) {
-    HWND owner = nullptr;
-    bool isDisabled = false;
-    const TLater look(600, [&] {
-        const HWND dialog = VisibleDialog(MainWindow.Handle);
-        owner = GetWindow(dialog, GW_OWNER);
-        isDisabled = !IsWindowEnabled(MainWindow.Handle);
-        PumpAfterInput = false;
-        TypeKey(VK_ESCAPE);
-        PumpAfterInput = true;
+    During('M', VK_MENU, [&] {  // a region's name
+        EXPECT_EQ(GetWindow(VisibleDialog(MainWindow.Handle), GW_OWNER), MainWindow.Handle);
+        EXPECT_FALSE(IsWindowEnabled(MainWindow.Handle));
+        TypeIntoDialog(VK_ESCAPE);
     });
-    TypeKey('M', VK_MENU);  // a region's name
-    Pump(200);
-    EXPECT_EQ(owner, MainWindow.Handle);
-    EXPECT_TRUE(isDisabled);
-    EXPECT_TRUE(IsWindowEnabled(MainWindow.Handle));
 }
 
 TEST_F(TPlainHost, TheLoopPlaysOnWhileItIsTuned) {
@@ -138,14 +124,10 @@ TEST_F(TPlainHost, TheLoopPlaysOnWhileItIsTuned) {
         return heard;
     };
     int whileOpen = 0;
-    const TLater tune(1500, [&] {
-        PumpAfterInput = false;
+    During('L', VK_CONTROL, [&] {
         whileOpen = heardBlocks();
-        TypeKey(VK_ESCAPE);
-        PumpAfterInput = true;
+        TypeIntoDialog(VK_ESCAPE);
     });
-    TypeKey('L', VK_CONTROL);
-    Pump(2500);
     EXPECT_EQ(whileOpen, 20);
     EXPECT_EQ(heardBlocks(), 0) << "it ends with the dialog";
 }
@@ -168,17 +150,7 @@ TEST_F(TPlainHost, HidingTheEditorClosesItsMenusAndEndsADrag) {
 
     Window.ShowPlug(true);
     Click(300, 140);
-    bool wasOpen = false;
-    {
-        const TLater hide(400, [&] {
-            wasOpen = VisibleDialog(MainWindow.Handle);
-            Window.ShowPlug(false);
-        });
-        TypeKey(VK_F3);  // returns when the menu has closed
-    }
-    Pump(100);
-    EXPECT_TRUE(wasOpen);
-    EXPECT_EQ(VisibleDialog(MainWindow.Handle), nullptr);
+    During(VK_F3, 0, [&] { Window.ShowPlug(false); });
 }
 
 // Each of these instances was told another main window, and the latest is gone.
@@ -189,17 +161,8 @@ TEST_F(TPlainHost, SavesAndHidesWithoutAMainWindow) {
         Window.ShowPlug(false);
         Window.ShowPlug(true);
     }
-    bool hasFileDialog = false;
-    {
-        const TLater look(1000, [&] {
-            hasFileDialog = VisibleDialog(MainWindow.Handle);
-            Window.ShowPlug(false);
-        });
-        Click(300, 140);
-        TypeKey('S', VK_CONTROL);
-        Pump(1200);
-    }
-    EXPECT_TRUE(hasFileDialog);
+    Click(300, 140);
+    During('S', VK_CONTROL, [&] { Window.ShowPlug(false); });
     EXPECT_EQ(Host.LastError, "");
     EXPECT_FALSE(IsWindowVisible(HWND(Host.Plug().EditorHandle)));
 }
@@ -238,13 +201,13 @@ TEST_F(TPlainHost, ButtonsThatActAtOnceGoOutAgain) {
         int X, Y;
     } buttons[] = {{"stop", 49, 122}, {"trigger", 107, 122}, {"normalize", 478, 122}};
     for (const auto& button : buttons) {
+        const TRect area = {button.X - 9, button.Y - 9, button.X + 9, button.Y + 9};
         MoveMouse(At(0, 0).X, At(0, 0).Y);
-        Pump(800);
-        Picture();
+        PictureAtRest();
         Click(button.X, button.Y);
+        EXPECT_GT(Changes(area), 10) << button.Name;
         MoveMouse(At(0, 0).X, At(0, 0).Y);
-        Pump(1200);
-        EXPECT_LT(Changes({button.X - 9, button.Y - 9, button.X + 9, button.Y + 9}), 10) << button.Name;
+        EXPECT_TRUE(PumpUntil([&] { return Changes(area) < 10; })) << button.Name;
     }
 }
 
@@ -252,149 +215,165 @@ TEST_F(TPlainHost, AButtonStaysLitBelowTheMouseWhenItsMenuCloses) {
     constexpr TRect latency = {617, 149, 631, 167};
     const TPoint p = At(624, 158);
     MoveMouse(0, 0);
-    Pump(600);
-    Picture();
+    PictureAtRest();
     MoveMouse(p.X, p.Y);
-    Pump(800);
-    EXPECT_GT(Changes(latency), 10);
-    const TLater close(500, [] {
-        PumpAfterInput = false;
-        TypeKey(VK_ESCAPE);
-        PumpAfterInput = true;
-    });
+    EXPECT_TRUE(PumpUntil([&] { return Changes(latency) > 10; }));
+    PictureAtRest();
+    const TOnce close([&] { return VisibleDialog(MainWindow.Handle) != nullptr; }, [] { TypeIntoDialog(VK_ESCAPE); });
     Click(624, 158);
+    PumpUntil([&] { return !VisibleDialog(MainWindow.Handle); });
     Pump(1200);
     EXPECT_LT(Changes(latency), 5);
 }
 
-static TPoint KnobAt(TPoint window) {
+// The host releases and unloads the plug-in from a loop of ours, or below any of our calls, while our code is still on
+// the stack.
+struct TOpening {
+    const char* Name;
+    std::function<void(TPoint)> Open;       // the window's place
+    int Call = TPlugHost::NoCall;           // below which it happens
+    std::function<void(HWND)> Choose = {};  // what opens the next dialog within the first
+    bool LeavesHostEnabled = false;         // as no dialog does
+};
+void PrintTo(const TOpening& opening, std::ostream* stream) {
+    *stream << opening.Name;
+}
+
+class PlainHost : public testing::TestWithParam<TOpening> {
+public:
+    // A plug-in with a script that never ends.
+    static String PlugFolder() {
+        namespace fs = std::filesystem;
+        const fs::path folder = fs::absolute(L"plug"), built = BinFolder();
+        fs::remove_all(folder);
+        fs::create_directories(folder);
+        fs::copy_file(built / L"Halvorin_x64.dll", folder / L"Halvorin_x64.dll");
+        fs::copy(built / L"Data", folder / L"Data", fs::copy_options::recursive);
+        std::ofstream(folder / L"Data/Scripts/Zoo.QXSCRIPT")
+            << "script \"Zoo\" language javascript;\nwhile (true) ShowMessage('Again');";
+        return folder.native() + L"\\";
+    }
+};
+
+constexpr int KeyCall = TPlugHost::NoCall - 1;  // a key that we give back
+
+TPoint KnobAt(TPoint window) {
     return {window.X + 39, window.Y + 31};
 }
 
-// The host releases and unloads the plug-in from a loop of ours, or below any of our calls, while our code is still on
-// the stack.
-TEST(PlainHost, ReleasesThePlugInBelowWhateverIsOpen) {
-    struct TCase {
-        const char* Name;
-        std::function<void(TPoint)> Open;       // the window's place
-        int Call = TPlugHost::NoCall;           // below which it happens
-        std::function<void(HWND)> Choose = {};  // what opens the next dialog within the first
-    };
-    constexpr int Key = TPlugHost::NoCall - 1;  // that we give back
-    const auto key = [](int key, int modifier = 0) { return [=](TPoint) { TypeKey(key, modifier); }; };
-    const TCase cases[] = {
-        {"menu", key(VK_F3)},
-        {"name dialog", key('M', VK_MENU)},
-        {"file dialog", key('S', VK_CONTROL)},
-        {"question to overwrite", key('S', VK_CONTROL), TPlugHost::NoCall,
-         [](HWND dialog) { SetChildText(dialog, L"Edit", L"Default", L"Default.wav"); }},
-        {"formats to compress", key('S', VK_CONTROL), TPlugHost::NoCall,
-         [](HWND dialog) {
-             const HWND types = ChildWith(dialog, L"ComboBox", L"Microsoft wave");
-             SendMessageW(types, CB_SETCURSEL, 1, 0);
-             SendMessageW(GetParent(types), WM_COMMAND, MAKEWPARAM(GetDlgCtrlID(types), CBN_SELCHANGE), LPARAM(types));
-         }},
-        {"drag",
-         [](TPoint window) {
-             MoveMouse(window.X + 702, window.Y + 122);
-             PressMouse();
-             MoveMouse(window.X + 690, window.Y + 200);
-             MoveMouse(window.X + 680, window.Y + 220);
-         }},
-        {"latency prompt",
-         [](TPoint window) {
-             ClickAt(window.X + 624, window.Y + 158);
-             TypeKey(VK_DOWN);
-             TypeKey(VK_DOWN);
-             TypeKey(VK_RETURN);
-         },
-         TPlugHost::PromptCall},
-        {"warning",
-         [](TPoint window) {
-             ClickAt(window.X + 78, window.Y + 122);
-             ClickAt(window.X + 107, window.Y + 122);
-         },
-         pmShowMessage},
-        {"key for the host", key(VK_F12), Key},
-        {"knob's menu",
-         [](TPoint window) {
-             ClickAt(KnobAt(window).X, KnobAt(window).Y, TButton::Right);
-             TypeKey(VK_UP);
-             TypeKey(VK_RETURN);
-         },
-         pmParamMenuChosen},
-        {"knob's menu that is about to open",
-         [](TPoint window) { ClickAt(KnobAt(window).X, KnobAt(window).Y, TButton::Right); }, pmParamMenuEntry},
-        {"browser", [](TPoint window) { ClickAt(window.X + 129, window.Y + 158); }, pmBrowse},
-        {"turned knob",
-         [](TPoint window) {
-             DragMouse(KnobAt(window), {KnobAt(window).X, window.Y + 51});
-         },
-         TPlugHost::ParamCall},
-        {"hint of a knob",
-         [](TPoint window) {
-             DragMouse(KnobAt(window), {KnobAt(window).X, window.Y + 51});
-         },
-         TPlugHost::HintCall},
-        {"new size", key(VK_RETURN), pmEditorResized},
-        {"typing switched", [](TPoint window) { ClickAt(window.X + KbInputX, window.Y + KbInputY); }, pmKeyboardInput},
-        {"script that never ends",
-         [](TPoint window) {
-             ClickAt(window.X + 552, window.Y + 122);
-             TypeKey('Z');
-         }},
-        {"progress", key('X', VK_CONTROL), pmShowProgress},
-    };
-    const String script = BinFolder() + L"Data\\Scripts\\Zoo.QXSCRIPT";
-    {
-        constexpr std::string_view program = "script \"Zoo\" language javascript;\nwhile (true) ShowMessage('Again');";
-        TFileStream(script, fmCreate).WriteBuffer(program.data(), program.size());
-    }
+TEST_P(PlainHost, ReleasesThePlugInBelowWhateverIsOpen) {
+    const TOpening& test = GetParam();
     HandleMessages = TPlugHost::PumpMessages;
-    for (const TCase& test : cases) {
-        SCOPED_TRACE(test.Name);
-        const TMainWindow mainWindow;
-        std::optional<TPlugHost> host(std::in_place, BinFolder() + L"Halvorin_x64.dll", BinFolder(), mainWindow.Handle);
-        std::optional<THostWindow> window(std::in_place, *host);
-        const TPoint origin = window->PlugOrigin();
-        ClickAt(origin.X + KbInputX, origin.Y + KbInputY);
-        Pump(100);
-        HWND first = nullptr;
-        bool wasOpen = false;
-        const auto release = [&] {
-            wasOpen = test.Call != TPlugHost::NoCall ||
-                      (VisibleDialog(mainWindow.Handle) && VisibleDialog(mainWindow.Handle) != first);
-            window.reset();
-            host.reset();
+    const String folder = PlugFolder();
+    const TMainWindow mainWindow;
+    std::optional<TPlugHost> host(std::in_place, folder + L"Halvorin_x64.dll", folder, mainWindow.Handle);
+    std::optional<THostWindow> window(std::in_place, *host);
+    const TPoint origin = window->PlugOrigin();
+    ClickAt(origin.X + KbInputX, origin.Y + KbInputY);
+    Pump(100);
+    HWND first = nullptr;
+    bool isReleased = false;
+    const auto isOpen = [&] {
+        const HWND dialog = VisibleDialog(mainWindow.Handle);
+        return dialog && dialog != first && IsWindowEnabled(mainWindow.Handle) == test.LeavesHostEnabled;
+    };
+    const auto release = [&] {
+        isReleased = true;
+        window.reset();
+        host.reset();
+    };
+    std::optional<TOnce> open, next;
+    host->ParamMenuEntry = "Edit events";
+    if (test.Call == KeyCall)
+        window->OnKey = release;
+    else if (test.Call != TPlugHost::NoCall)
+        host->OnCall = [&](int call) {
+            if (call != test.Call || isReleased) return false;
+            release();
+            return true;
         };
-        std::optional<TLater> later, inner;
-        host->ParamMenuEntry = "Edit events";
-        if (test.Call == Key)
-            window->OnKey = release;
-        else if (test.Call != TPlugHost::NoCall)
-            host->OnCall = [&](int call) {
-                if (call != test.Call || wasOpen) return false;
-                release();
-                return true;
-            };
-        else
-            later.emplace(1500, [&] {
-                if (!test.Choose) return release();
-                first = VisibleDialog(mainWindow.Handle);
-                test.Choose(first);
-                inner.emplace(1000, release);
-                PostMessageW(first, WM_COMMAND, IDOK, 0);
-            });
-        PumpAfterInput = false;
-        test.Open(origin);
-        PumpAfterInput = true;
-        for (int i = 0; i < 100 && (host || GetModuleHandleW(L"Halvorin_x64.dll")); i++) Pump(50);
-        ReleaseMouse();
-        EXPECT_TRUE(wasOpen) << test.Name;
-        EXPECT_EQ(GetModuleHandleW(L"Halvorin_x64.dll"), nullptr) << test.Name;
-        EXPECT_TRUE(IsWindowEnabled(mainWindow.Handle)) << test.Name;
-    }
-    DeleteFileW(script.c_str());
+    else
+        open.emplace(isOpen, [&] {
+            if (!test.Choose) return release();
+            first = VisibleDialog(mainWindow.Handle);
+            test.Choose(first);
+            next.emplace(isOpen, release);
+            PostMessageW(first, WM_COMMAND, IDOK, 0);
+        });
+    PumpAfterInput = false;
+    test.Open(origin);
+    PumpAfterInput = true;
+    EXPECT_TRUE(PumpUntil([&] { return isReleased && !GetModuleHandleW(L"Halvorin_x64.dll"); })) << isReleased;
+    ReleaseMouse();
+    EXPECT_TRUE(IsWindowEnabled(mainWindow.Handle));
 }
+
+std::function<void(TPoint)> Key(int key, int modifier = 0) {
+    return [=](TPoint) { TypeKey(key, modifier); };
+}
+void TurnKnob(TPoint window) {
+    DragMouse(KnobAt(window), {KnobAt(window).X, window.Y + 51});
+}
+
+const TOpening openings[] = {
+    {"Menu", Key(VK_F3), TPlugHost::NoCall, {}, true},
+    {"NameDialog", Key('M', VK_MENU)},
+    {"FileDialog", Key('S', VK_CONTROL)},
+    {"QuestionToOverwrite", Key('S', VK_CONTROL), TPlugHost::NoCall,
+     [](HWND dialog) { SetChildText(dialog, L"Edit", L"Default", L"Default.wav"); }},
+    {"FormatsToCompress", Key('S', VK_CONTROL), TPlugHost::NoCall,
+     [](HWND dialog) {
+         const HWND types = ChildWith(dialog, L"ComboBox", L"Microsoft wave");
+         SendMessageW(types, CB_SETCURSEL, 1, 0);
+         SendMessageW(GetParent(types), WM_COMMAND, MAKEWPARAM(GetDlgCtrlID(types), CBN_SELCHANGE), LPARAM(types));
+     }},
+    {"Drag",
+     [](TPoint window) {
+         MoveMouse(window.X + 702, window.Y + 122);
+         PressMouse();
+         MoveMouse(window.X + 690, window.Y + 200);
+         MoveMouse(window.X + 680, window.Y + 220);
+     },
+     TPlugHost::NoCall,
+     {},
+     true},
+    {"LatencyPrompt",
+     [](TPoint window) {
+         ClickAt(window.X + 624, window.Y + 158);
+         TypeKey(VK_DOWN);
+         TypeKey(VK_DOWN);
+         TypeKey(VK_RETURN);
+     },
+     TPlugHost::PromptCall},
+    {"Warning",
+     [](TPoint window) {
+         ClickAt(window.X + 78, window.Y + 122);
+         ClickAt(window.X + 107, window.Y + 122);
+     },
+     pmShowMessage},
+    {"KeyForTheHost", Key(VK_F12), KeyCall},
+    {"KnobsMenu",
+     [](TPoint window) {
+         ClickAt(KnobAt(window).X, KnobAt(window).Y, TButton::Right);
+         TypeKey(VK_UP);
+         TypeKey(VK_RETURN);
+     },
+     pmParamMenuChosen},
+    {"KnobsMenuThatIsAboutToOpen", [](TPoint window) { ClickAt(KnobAt(window).X, KnobAt(window).Y, TButton::Right); },
+     pmParamMenuEntry},
+    {"Browser", [](TPoint window) { ClickAt(window.X + 129, window.Y + 158); }, pmBrowse},
+    {"TurnedKnob", TurnKnob, TPlugHost::ParamCall},
+    {"HintOfAKnob", TurnKnob, TPlugHost::HintCall},
+    {"NewSize", Key(VK_RETURN), pmEditorResized},
+    {"TypingSwitched", [](TPoint window) { ClickAt(window.X + KbInputX, window.Y + KbInputY); }, pmKeyboardInput},
+    {"ScriptThatNeverEnds",
+     [](TPoint window) {
+         ClickAt(window.X + 552, window.Y + 122);
+         TypeKey('Z');
+     }},
+    {"Progress", Key('X', VK_CONTROL), pmShowProgress},
+};
+INSTANTIATE_TEST_SUITE_P(Open, PlainHost, testing::ValuesIn(openings),
+                         [](const auto& info) { return info.param.Name; });
 
 }  // namespace

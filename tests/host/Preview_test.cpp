@@ -152,11 +152,11 @@ TEST_F(TPreviewTest, TheCursorStaysWhileItIsPaused) {
     Hear(700);
     Pump(1000);
     EXPECT_GT(Changes(view), 20);
+    Picture();
     Pump(500);
     EXPECT_EQ(Changes(view), 0);
     Command(hcStop, 1);
-    Pump(100);
-    EXPECT_GT(Changes(view), 20);
+    EXPECT_TRUE(PumpUntil([&] { return Changes(view) > 20; }));
 }
 
 TEST_F(TPreviewTest, ACancelledLoopTunerLeavesPlayAtTheStart) {
@@ -164,15 +164,8 @@ TEST_F(TPreviewTest, ACancelledLoopTunerLeavesPlayAtTheStart) {
     marked[2 * 300] = 0.9f;  // which only the start holds
     Load(marked);
     Click(View.Right / 2, 300);
-    {
-        const TLater cancel(1000, [] {
-            PumpAfterInput = false;
-            TypeKey(VK_ESCAPE);
-            PumpAfterInput = true;
-        });
-        TypeKey('L', VK_CONTROL);
-        Hear(1500);
-    }
+    During('L', VK_CONTROL, [] { TypeKey(VK_ESCAPE); });
+    Hear(100);
     Command(hcPlay, 1);
     EXPECT_GT(LoudestOf(200), 0.8f);
 }
@@ -182,15 +175,7 @@ TEST_F(TPreviewTest, AMarkerIsSetWhereItPlays) {
     Hear(1000);
     Command(hcPlay, 1);
     Hear(700);
-    {
-        const TLater accept(700, [] {
-            PumpAfterInput = false;
-            TypeKey(VK_RETURN);
-            PumpAfterInput = true;
-        });
-        TypeKey('M');
-        Pump(1200);
-    }
+    During('M', 0, [] { TypeIntoDialog(VK_RETURN); });
     TWAVSample sample;
     ASSERT_EQ(LoadWAVFromMemory(sample, StateOf(Host).Impulse), lrOk);
     ASSERT_EQ(sample.RegionCount(), 1);
@@ -242,8 +227,7 @@ TEST_F(TPreviewTest, KeysChangeTheCurveThatIsSeen) {
     EXPECT_EQ(level(), flat) << "its points, and nothing older";
 
     MoveMouse(0, 0);
-    Pump(500);
-    Picture();
+    PictureAtRest();
     Click(Equalizer, Tabs);
     TypeKey('E');
     TypeKey(VK_DOWN);
@@ -251,8 +235,7 @@ TEST_F(TPreviewTest, KeysChangeTheCurveThatIsSeen) {
     TurnWheel(3);
     Click(Impulse, Tabs);
     MoveMouse(0, 0);
-    Pump(1000);
-    EXPECT_LT(Changes(View), 100);
+    EXPECT_TRUE(PumpUntil([&] { return Changes(View) < 100; }));
 }
 
 }  // namespace

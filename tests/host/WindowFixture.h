@@ -11,29 +11,60 @@
 #include "support/HostWindow.h"
 #include "support/RealInput.h"
 
-// Calls an action from the message loop that runs then: the host's, or that of a menu or dialog of the plug-in.
-class TLater {
+// Does something once a condition holds, from the message loop that runs then: the host's, or that of a menu or dialog
+// of the plug-in. Timers come when no other message waits, so what has opened is ready by then.
+class TOnce {
 public:
-    TLater(int milliseconds, std::function<void()> action) : Action(std::move(action)) {
+    TOnce(std::function<bool()> condition, std::function<void()> action)
+        : Condition(std::move(condition)), Action(std::move(action)) {
         Next = this;
-        Timer = SetTimer(nullptr, 0, UINT(milliseconds), Fire);
+        Timer = SetTimer(nullptr, 0, 50, Fire);
     }
-    TLater(const TLater&) = delete;
-    TLater& operator=(const TLater&) = delete;
-    ~TLater() {
-        if (Next) KillTimer(nullptr, Timer);
+    TOnce(const TOnce&) = delete;
+    TOnce& operator=(const TOnce&) = delete;
+    ~TOnce() {
+        if (Next != this) return;
+        KillTimer(nullptr, Timer);
         Next = nullptr;
     }
 
 private:
     static void CALLBACK Fire(HWND, UINT, UINT_PTR timer, DWORD) {
+        if (!Next || Next->Timer != timer) return;
+        Next->Held = Next->Condition() ? Next->Held + 1 : 0;
+        if (Next->Held < 3) return;
         KillTimer(nullptr, timer);
-        if (TLater* const later = std::exchange(Next, nullptr)) later->Action();
+        std::exchange(Next, nullptr)->Action();
     }
-    static inline TLater* Next = nullptr;
+    static inline TOnce* Next = nullptr;  // one at a time
+    std::function<bool()> Condition;
     std::function<void()> Action;
     UINT_PTR Timer;
+    int Held = 0;
 };
+
+// While a menu or dialog handles messages itself.
+inline void TypeIntoDialog(int key, int modifier = 0) {
+    PumpAfterInput = false;
+    TypeKey(key, modifier);
+    PumpAfterInput = true;
+}
+
+// What is open beside that window: a dialog, a menu.
+inline HWND VisibleDialog(HWND except) {
+    struct TSearch {
+        HWND Except, Found = nullptr;
+    } search{except};
+    EnumThreadWindows(
+        GetCurrentThreadId(),
+        [](HWND window, LPARAM data) -> BOOL {
+            auto& s = *reinterpret_cast<TSearch*>(data);
+            if (window != s.Except && IsWindowVisible(window)) s.Found = window;
+            return !s.Found;
+        },
+        LPARAM(&search));
+    return search.Found;
+}
 
 struct TWindowTest : testing::Test {
     const TMainWindow MainWindow;
@@ -53,6 +84,15 @@ struct TWindowTest : testing::Test {
         const TPoint p = At(x, y);
         ClickAt(p.X, p.Y, button);
     }
+    // Types into the menu in the lower left corner.
+    void ChooseFromMenu(const std::vector<int>& keys) {
+        const TOnce type([&] { return VisibleDialog(MainWindow.Handle) != nullptr; },
+                         [&] {
+                             for (const int key : keys) TypeIntoDialog(key);
+                         });
+        Click(8, 338);
+        EXPECT_TRUE(PumpUntil([&] { return !VisibleDialog(MainWindow.Handle); }));
+    }
     int Param(int index) { return Host.Plug().HandleParam(index, 0, pfGet); }
     int LastReported(int param) const {
         for (auto message = Host.Messages.rbegin(); message != Host.Messages.rend(); ++message)
@@ -65,14 +105,22 @@ struct TWindowTest : testing::Test {
         Window.Snapshot(Shown);
         return Shown;
     }
-    // How many pixels differ from the last picture.
+    // How many pixels differ from the last Picture.
     int Changes(const TRect& r) {
-        const TDIB before(Shown, true);
-        Picture();
+        TDIB now(Shown.GetWidth(), Shown.GetHeight(), 32);
+        Window.Snapshot(now);
         int count = 0;
         for (int y = r.Top; y < r.Bottom; y++)
-            for (int x = r.Left; x < r.Right; x++) count += Shown.GetPixel(x, y) != before.GetPixel(x, y);
+            for (int x = r.Left; x < r.Right; x++) count += now.GetPixel(x, y) != Shown.GetPixel(x, y);
         return count;
+    }
+    // Takes the picture once nothing in it moves any more.
+    void PictureAtRest() {
+        for (int still = 0, i = 0; still < 10 && i < 500; i++) {
+            Picture();
+            Pump(30);
+            still = Changes(Shown.GetBoundsRect()) ? 0 : still + 1;
+        }
     }
     TDIB Shown;
 };
@@ -86,24 +134,21 @@ struct TPlainHost : TWindowTest {
         Pump(100);
         Window.Keys.clear();
     }
+    // Presses the key and does something once the dialog or menu that it opens is there. That must close it.
+    void During(int key, int modifier, const std::function<void()>& act) {
+        bool wasOpen = false;
+        const TOnce open([&] { return VisibleDialog(MainWindow.Handle) != nullptr; },
+                         [&] {
+                             wasOpen = true;
+                             act();
+                         });
+        TypeKey(key, modifier);
+        EXPECT_TRUE(PumpUntil([&] { return wasOpen && !VisibleDialog(MainWindow.Handle); })) << wasOpen;
+        EXPECT_TRUE(IsWindowEnabled(MainWindow.Handle));
+    }
     size_t ProjectSize() { return Host.SaveState().size(); }  // holds the impulse once it is edited
     bool HostGot(int key) const { return std::ranges::count(Window.Keys, key); }
 };
-
-inline HWND VisibleDialog(HWND except) {
-    struct TSearch {
-        HWND Except, Found = nullptr;
-    } search{except};
-    EnumThreadWindows(
-        GetCurrentThreadId(),
-        [](HWND window, LPARAM data) -> BOOL {
-            auto& s = *reinterpret_cast<TSearch*>(data);
-            if (window != s.Except && IsWindowVisible(window)) s.Found = window;
-            return !s.Found;
-        },
-        LPARAM(&search));
-    return search.Found;
-}
 
 // The control of a system's dialog that shows a text beginning so.
 inline HWND ChildWith(HWND parent, const String& className, const String& text) {

@@ -24,9 +24,12 @@ public:
         Ending = true;
         Thread.join();
     }
-    float Peak() {  // of the next 100 ms
+    void Hear(int milliseconds) {  // of sound, however long that takes
+        PumpUntil([this, end = Blocks + milliseconds * 44100 / 1000 / Frames] { return Blocks >= end; });
+    }
+    float Peak() {  // of the next half second
         Loudest = 0;
-        Pump(100);
+        Hear(500);
         return Loudest;
     }
     float PeakSince() const { return Loudest; }  // Peak was asked for
@@ -34,15 +37,16 @@ public:
     std::atomic<int> Blocks = 0;
 
 private:
+    static constexpr int Frames = 512;
     void Run() {
-        std::vector<float> block(1024);
+        std::vector<float> block(2 * Frames);
         uint32_t seed = 1;
         for (; !Ending; Sleep(2), ++Blocks) {
             for (float& value : block) {
                 seed = seed * 1664525 + 1013904223;
                 value = (float(seed) / 2147483648.0f - 1) * Level;
             }
-            Host.Render(block.data(), block.data(), 512);
+            Host.Render(block.data(), block.data(), Frames);
             float loudest = Loudest;
             for (const float value : block) loudest = std::max(loudest, std::fabs(value));
             Loudest = loudest;
@@ -60,7 +64,7 @@ constexpr int Equalizer = 617, Impulse = 545, Tabs = 88;
 TEST_F(TWindowTest, AKnobIsHeardReportedAndFollowsTheHost) {
     Host.SetParam(1, 0);  // no reverb
     TAudio audio(Host);
-    Pump(300);
+    audio.Hear(500);
     const float loud = audio.Peak();
     const TPoint knob = At(39, 31);
     MoveMouse(knob.X, knob.Y);
@@ -68,16 +72,15 @@ TEST_F(TWindowTest, AKnobIsHeardReportedAndFollowsTheHost) {
     for (int i = 1; i <= 8; i++) MoveMouse(knob.X, knob.Y + i * 8);
     EXPECT_NE(Host.LastHint.find("dB"), std::string::npos) << Host.LastHint;
     ReleaseMouse();
-    Pump(400);
+    PictureAtRest();
     EXPECT_LT(Param(0), 900);
     EXPECT_EQ(LastReported(0), Param(0));
+    audio.Hear(500);
     EXPECT_LT(audio.Peak(), loud * 0.9f);
 
-    Picture();
     const size_t reports = Host.Messages.size();
     Host.SetParam(0, 0);  // automation
-    Pump(600);
-    EXPECT_GT(Changes(DryKnob), 50);
+    EXPECT_TRUE(PumpUntil([&] { return Changes(DryKnob) > 50; }));
     for (size_t i = reports; i < Host.Messages.size(); i++) EXPECT_NE(Host.Messages[i].Id, -1);  // no echo
 }
 
@@ -93,9 +96,7 @@ TEST_F(TWindowTest, ARecordedPulseBecomesTheImpulse) {
         Host.Render(quiet.data(), quiet.data(), 1024);
         Pump(1);
     }
-    Pump(100);
-    Pump(300);
-    EXPECT_GT(Changes({0, 171, 714, 310}), 1000);  // it is seen
+    EXPECT_TRUE(PumpUntil([&] { return Changes({0, 171, 714, 310}) > 1000; }));  // it is seen
     EXPECT_EQ(Host.LastError, "");
 
     Host.Plug().HandleHostMessage(hmReset, 0, 0);
@@ -148,9 +149,7 @@ TEST_F(TWindowTest, ItIsHiddenShownResizedAndTabbedWhileAudioRuns) {
         const int right = i * 150;
         Click((i % 2 ? Impulse : Equalizer) + right, Tabs);
     }
-    const int blocks = audio.Blocks;
-    Pump(100);
-    EXPECT_GT(audio.Blocks, blocks);
+    EXPECT_TRUE(PumpUntil([&, blocks = int(audio.Blocks)] { return audio.Blocks > blocks; }));
 }
 
 TEST_F(TWindowTest, KeysGoToTheHostUnlessTypingIsOn) {
@@ -162,8 +161,7 @@ TEST_F(TWindowTest, KeysGoToTheHostUnlessTypingIsOn) {
     Picture();
     Window.Keys.clear();
     TypeKey('I');
-    Pump(300);
-    EXPECT_GT(Changes({0, 120, 714, 340}), 10000);  // the equaliser
+    EXPECT_TRUE(PumpUntil([&] { return Changes({0, 120, 714, 340}) > 10000; }));  // the equaliser
     TypeKey('Q');
     EXPECT_EQ(Window.Keys, std::vector<int>{'Q'});
 }
@@ -188,17 +186,9 @@ TEST_F(TWindowTest, TheEqualiserTurnedIntoAnImpulseSoundsLikeItself) {
     {
         TAudio audio(Host);
         const float before = audio.Peak();
-        PumpAfterInput = false;
-        std::thread user([] {  // while the menu's own loop runs
-            Sleep(500);
-            TypeKey(VK_UP);
-            Sleep(200);
-            TypeKey(VK_RETURN);
-        });
-        Click(8, 338);
-        THostWindow::Pump(1500);
-        user.join();
-        PumpAfterInput = true;
+        ChooseFromMenu({VK_UP, VK_RETURN});
+        EXPECT_TRUE(PumpUntil([&] { return Param(1) == 1000; }));
+        Pump(500);
         EXPECT_LT(audio.PeakSince(), 2 * before) << "the old hall was heard at the new level";
     }
     EXPECT_EQ(Param(0), 0);
@@ -236,15 +226,17 @@ TEST_F(TWindowTest, AProjectOverAnEditedImpulseIsNoBurst) {
     for (const bool isLouder : {true, false}) {
         SetState(Host, isLouder ? soft : loud);
         Host.Plug().HandleHostMessage(hmCommand, hcFadeIn, 1);
+        Host.Plug().HandleHostMessage(hmReset, 0, 0);  // waits for the impulse
         TPlugState next = isLouder ? loud : soft;
         next.Curves[0] = next.Curves[1];
         TAudio audio(Host);
-        Pump(500);
+        audio.Hear(500);
         const float before = audio.Peak();
         SetState(Host, next);
         const float meanwhile = audio.PeakSince();
-        Pump(1000);
-        EXPECT_LT(meanwhile, 1.5f * std::max(before, audio.Peak())) << isLouder;
+        audio.Hear(1000);
+        const float after = audio.Peak();
+        EXPECT_LT(meanwhile, 1.5f * std::max(before, after)) << isLouder;
     }
 }
 
@@ -267,20 +259,19 @@ TEST_F(TWindowTest, AKnobTurnedWhileRecordingIsNoBurst) {
         Pump(1);
     }
     Host.Plug().HandleHostMessage(hmCommand, hcRecord, 1);
-    Pump(1000);
-    ASSERT_LT(Param(1), 250);
+    ASSERT_TRUE(PumpUntil([&] { return Param(1) < 250; }));
 
     TAudio audio(Host);
     audio.Level = 0.05f;
     Host.Plug().HandleHostMessage(hmCommand, hcRecord, 1);
-    Pump(1500);
+    audio.Hear(1500);
     EXPECT_EQ(Param(1), slow.Params[1]);
     Host.SetParam(0, 500);
     audio.Peak();
     Host.Plug().HandleHostMessage(hmCommand, hcRecord, 1);
-    Pump(500);
+    audio.Hear(1000);
     const float meanwhile = audio.PeakSince();
-    Pump(1500);
+    audio.Hear(2000);
     EXPECT_LT(meanwhile, 1.5f * audio.Peak());
 }
 
@@ -289,16 +280,8 @@ TEST_F(TWindowTest, TheEqualiserResetsToFlat) {
     const std::vector<uint8_t> flat = Host.SaveState();
     DragMouse(At(300, 315), At(712, 315), 40);
     EXPECT_NE(Host.SaveState(), flat);
-    PumpAfterInput = false;
-    std::thread user([] {  // while the menu's own loop runs
-        Sleep(500);
-        TypeKey('E');
-    });
-    Click(8, 338);
-    THostWindow::Pump(1500);
-    user.join();
-    PumpAfterInput = true;
-    EXPECT_EQ(Host.SaveState(), flat);
+    ChooseFromMenu({'E'});
+    EXPECT_TRUE(PumpUntil([&] { return Host.SaveState() == flat; }));
 }
 
 TEST_F(TWindowTest, AHostWithLessRoomGetsTheTopLeftPartOnce) {
@@ -396,31 +379,20 @@ TEST_F(TWindowTest, AProjectComesBackWithItsSoundCurvesAndView) {
 
 // A host acts whenever it likes: also while a dialog of ours runs its own loop, from which the host's messages come.
 TEST_F(TWindowTest, DialogsCloseWhenTheHostHidesTheWindowOrLoadsAProject) {
-    static std::function<void()> act;
-    static bool wasOpen;
-    static HWND hostWindow;
     const std::vector<uint8_t> project = Host.SaveState();
-    const TPoint origin = Window.PlugOrigin();
-    hostWindow = GetAncestor(WindowFromPoint({origin.X + 5, origin.Y + 5}), GA_ROOT);
     const std::function<void()> actions[] = {
         [&] { Window.ShowPlug(false); },
         [&] { Host.LoadState(project); },
     };
     for (const auto& action : actions) {
-        act = action;
-        wasOpen = false;
-        PumpAfterInput = false;
-        const UINT_PTR timer = SetTimer(nullptr, 0, 700, [](HWND, UINT, UINT_PTR id, DWORD) {
-            KillTimer(nullptr, id);
-            wasOpen = !IsWindowEnabled(hostWindow);
-            act();
-        });
-        ASSERT_NE(timer, 0u);
+        bool wasOpen = false;
+        const TOnce act([&] { return !IsWindowEnabled(MainWindow.Handle); },
+                        [&] {
+                            wasOpen = true;
+                            action();
+                        });
         Click(629, 122);  // blur
-        THostWindow::Pump(1200);
-        PumpAfterInput = true;
-        EXPECT_TRUE(wasOpen) << "the button has opened no dialog";
-        EXPECT_TRUE(IsWindowEnabled(hostWindow));
+        EXPECT_TRUE(PumpUntil([&] { return wasOpen && IsWindowEnabled(MainWindow.Handle); })) << wasOpen;
         Window.ShowPlug(true);
         Pump(50);
     }

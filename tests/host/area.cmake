@@ -2,7 +2,7 @@
 target_link_libraries(test_host PRIVATE plug_host plugin)
 add_dependencies(test_host Halvorin_x64 companions incomplete_kelvara make_impulse_run)
 set(needs_display ON)
-set(parts 3)
+set(parts 6)
 
 # Register.exe, with a signal library that others may have installed.
 add_library(old_kelvara SHARED host/fake/OldKelvara.cpp)
