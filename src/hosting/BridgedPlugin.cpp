@@ -6,7 +6,7 @@
 #include "hosting/BridgeLoader.h"
 #include "hosting/PluginFormats.h"
 
-constexpr uint32_t ConnectLimit = 5000, EndLimit = 1000;  // ms
+constexpr uint32_t CloseLimit = 5000, EndLimit = 1000;  // ms
 
 TBridgeMode ChooseBridgeMode(const TPluginCreateInfo& info) {
     if (info.Format == 1 || info.Format == 5) return TBridgeMode::Bits32;
@@ -33,7 +33,7 @@ TBridgedPlugin::TBridgedPlugin(TAudioPluginHostIf* host, const TPluginCreateInfo
 TBridgedPlugin::~TBridgedPlugin() {
     Log(L"TBridgedPlugin.Destroy", 1);
     FreeEditors();
-    FBridge->AnswerLimit = ConnectLimit;
+    FBridge->AnswerLimit = CloseLimit;
     Ask(prClose);
     FBridge.reset();
     if (BridgeProcess && WaitForSingleObject(BridgeProcess.get(), EndLimit) == WAIT_TIMEOUT)
@@ -47,7 +47,7 @@ void TBridgedPlugin::LoadPluginNow() {
     BridgeProcess = StartBridgeProgram(program, MakeBridgeCommandLine(FBridge->Name(), Info.Flags & pfDpiAware));
     if (BridgeProcess) {
         FBridge->WatchPeer(BridgeProcess.get());
-        if (FBridge->WaitForConnection(ConnectLimit)) InitBridgedPlugin();
+        if (FBridge->WaitForConnection(StartLimit)) InitBridgedPlugin();
     }
     Busy = false;
 }

@@ -5,12 +5,12 @@
 
 #include <filesystem>
 #include <fstream>
-#include <thread>
 
 #include "controls/text/QuickLabels.h"
 #include "editor/EditorWindow.h"
 #include "formats/MIDIFileParser.h"
 #include "formats/WAVFiles.h"
+#include "support/User.h"
 #include "ui/DropSourceEx.h"
 
 namespace {
@@ -36,15 +36,10 @@ TEST(FileDragger, DISABLED_Program) {
     source->DragTypes = Variable(Moves).empty() ? TDragTypes{dtCopy, dtMove} : TDragTypes{dtMove};
     MoveMouse(40, 530);
     PressMouse();
-    PumpAfterInput = false;
-    std::thread hand([x = StrToIntDef(Variable(X), 0), y = StrToIntDef(Variable(Y), 0)] {
-        for (int i = 0; i <= 8; ++i, Sleep(50)) MoveMouse(40 + (x - 40) * i / 8, 530 + (y - 530) * i / 8);
-        Sleep(200);
-        ReleaseMouse();
-    });
+    const int x = StrToIntDef(Variable(X), 0), y = StrToIntDef(Variable(Y), 0);
+    const TUser hand(
+        {[=] { MoveMouse((40 + x) / 2, (530 + y) / 2); }, [=] { MoveMouse(x, y); }, [] { ReleaseMouse(); }});
     const TDragResult result = source->Execute();
-    hand.join();
-    PumpAfterInput = true;
     _exit(result);
 }
 
@@ -83,7 +78,7 @@ struct EditorDrops : TEditorWindowTest {
         startup.cb = sizeof startup;
         PROCESS_INFORMATION process{};
         CreateProcessW(nullptr, command.data(), nullptr, nullptr, FALSE, 0, nullptr, nullptr, &startup, &process);
-        for (int i = 0; i < 300 && WaitForSingleObject(process.hProcess, 0) != WAIT_OBJECT_0; i++) Pump(50);
+        PumpUntil([&] { return WaitForSingleObject(process.hProcess, 0) == WAIT_OBJECT_0; });
         DWORD result = drUnknown;
         GetExitCodeProcess(process.hProcess, &result);
         CloseHandle(process.hThread);

@@ -3,7 +3,6 @@
 
 #include <filesystem>
 #include <fstream>
-#include <thread>
 
 #include "controls/text/QuickLabels.h"
 #include "core/FileTools.h"
@@ -15,27 +14,9 @@
 #include "formats/WAVFiles.h"
 #include "graphics/DIB.h"
 #include "support/DiskFaults.h"
-#include "support/ModalScript.h"
+#include "support/User.h"
 
 namespace {
-
-using Steps = std::vector<std::function<void()>>;
-
-// A person at the keyboard: types while a dialog holds the test's own thread.
-class TTyper {
-public:
-    explicit TTyper(Steps steps)
-        : Thread([steps = std::move(steps)] {
-              for (const auto& step : steps) {
-                  Sleep(700);
-                  step();
-              }
-          }) {}
-    ~TTyper() { Thread.join(); }
-
-private:
-    std::thread Thread;
-};
 
 std::function<void()> Press(int key) {
     return [=] { TypeKey(key); };
@@ -95,9 +76,9 @@ TEST_F(EditorFiles, SavesInEveryFormat) {
     for (const auto& c : cases) {
         Editor.SetOrigin({.Modified = true});
         {
-            Steps steps = {Name(c.File)};
+            TUser::TSteps steps = {Name(c.File)};
             if (c.HasOptions) steps.push_back(Press(VK_RETURN));
-            const TTyper typer(std::move(steps));
+            const TUser user(std::move(steps));
             Editor.Menus->SaveSampleMenu->Click();
         }
         TWAVSample saved;
@@ -129,7 +110,7 @@ TEST_F(EditorFiles, WhoEscapesTheOptionsKeepsHisCurvesAndWhatHeHasUndone) {
     } cases[] = {{L"a.flac", 1}, {L"a.mp3", 1}, {L"a.ogg", 1}, {L"a.wv", 1}, {L"a.wav", 2}};
     for (const auto& c : cases) {
         {
-            const TTyper typer({Name(c.File), Press(VK_ESCAPE)});
+            const TUser user({Name(c.File), Press(VK_ESCAPE)});
             Editor.Files->SaveSampleAs(c.Filter);
         }
         EXPECT_FALSE(std::filesystem::exists(Folder / c.File)) << c.File;
@@ -139,7 +120,7 @@ TEST_F(EditorFiles, WhoEscapesTheOptionsKeepsHisCurvesAndWhatHeHasUndone) {
         EXPECT_EQ(Editor.Undo->UndoPos(), 1) << c.File;
     }
     {
-        const TTyper typer({Name(L"a.wv"), Press(VK_RETURN)});
+        const TUser user({Name(L"a.wv"), Press(VK_RETURN)});
         Editor.Menus->SaveSampleMenu->Click();
     }
     TWAVSample saved;
@@ -216,7 +197,7 @@ TEST_F(EditorFiles, RegionsStayInTheChosenFolder) {
     Sample->GetRegion(0)->Name = "..\\..\\out:side";
     Sample->GetRegion(1)->Name = "R3";  // twice the same
     {
-        const TTyper typer({Name(L"Kit.wav")});
+        const TUser user({Name(L"Kit.wav")});
         Editor.Menus->SaveRegions1Menu->Click();
     }
     int count = 0;
@@ -274,7 +255,7 @@ TEST_F(EditorFiles, ACurveThatDoesNotFitOnTheDiskLeavesTheOldFile) {
     EditorFolder(Editor.EditMode) = Folder.wstring();
     {
         const TFullDisk disk(20);
-        const TTyper typer({Name(L"map.znv"), Press('Y')});
+        const TUser user({Name(L"map.znv"), Press('Y')});
         Editor.Files->StateFileDialog(true);
     }
     ASSERT_EQ(Messages.size(), 1u);
@@ -334,7 +315,7 @@ TEST_F(EditorFiles, ThePictureShowsTheViewAndWhatItIs) {
     Editor.SetSample(Sample.get());
     Editor.View->SetMode(1);
     {
-        const TTyper typer({Name(L"view.png")});
+        const TUser user({Name(L"view.png")});
         Editor.Menus->SaveDisplayMenu->Click();
     }
     TDIB picture;
@@ -348,14 +329,14 @@ TEST_F(EditorFiles, Pictures) {
     const char* const prefix = getenv("OPTION_PICTURES");
     if (!prefix) GTEST_SKIP();
     const auto take = [&](TForm& form, const wchar_t* name) {
-        const TTyper typer({[&] {
-                                Sleep(500);
-                                RECT r;
-                                GetWindowRect(form.WindowHandle(), &r);
-                                SaveScreenshot(AnsiToString(prefix) + name + L".png",
-                                               {int(r.left) - 8, int(r.top) - 8, int(r.right) + 8, int(r.bottom) + 8});
-                            },
-                            Press(VK_ESCAPE)});
+        const TUser user({[&] {
+                              Sleep(500);
+                              RECT r;
+                              GetWindowRect(form.WindowHandle(), &r);
+                              SaveScreenshot(AnsiToString(prefix) + name + L".png",
+                                             {int(r.left) - 8, int(r.top) - 8, int(r.right) + 8, int(r.bottom) + 8});
+                          },
+                          Press(VK_ESCAPE)});
         form.ShowModal();
     };
     Editor.SetSample(Sample.get());

@@ -64,7 +64,7 @@ TEST_F(TInterruptions, AProjectGetsWhatTheUserHasAccepted) {
     std::optional<TPlugState> project;
     During('L', VK_CONTROL, [&] {
         project = StateOf(Host);
-        TypeIntoDialog(VK_ESCAPE);
+        TypeKey(VK_ESCAPE);
     });
     EXPECT_TRUE(project->ByReference);
     EXPECT_EQ(project->Curves, StateOf(Host).Curves);
@@ -126,7 +126,7 @@ TEST_F(TInterruptions, AnEqualiserToolLeavesTheProjectsCurveAlone) {
                          wasOpen = true;
                          SetState(Host, project);
                      });
-        TypeIntoDialog('L');  // "Scale levels..."
+        TypeKey('L');  // "Scale levels..."
     });
     EXPECT_TRUE(PumpUntil([&] { return wasOpen && IsWindowEnabled(MainWindow.Handle); })) << wasOpen;
     EXPECT_EQ(StateOf(Host).Curves[3], project.Curves[3]);
@@ -209,8 +209,8 @@ TEST_F(TInterruptions, ASoundWhoseFileHasGoneIsKept) {
 TEST_F(TInterruptions, AnEmptyImpulseComesBackEmpty) {
     TPlugState state = StateOf(Host);
     During(VK_F3, 0, [] {  // File, New
-        TypeIntoDialog('F');
-        TypeIntoDialog('N');
+        TypeKey('F');
+        TypeKey('N');
     });
     ASSERT_TRUE(PumpUntil([&] { return ImpulseFrames() == 0; }));
     const String fileName = ExpandFileName(L"empty_ir.wav");
@@ -353,10 +353,12 @@ TEST_F(TInterruptions, NoRegionVanishesWhileAllAreNamed) {
                     return next && next != menu;
                 },
                 choose);
-        TypeIntoDialog('K');  // "Kick"
+        TypeKey('K');  // "Kick"
     };
     choices.emplace_back([&] { return VisibleDialog(MainWindow.Handle) != nullptr; }, choose);
-    TypeIntoDialog(VK_F2, VK_MENU);  // Alt is up before the first menu opens
+    PumpAfterInput = false;  // Alt is up before the first menu opens
+    TypeKey(VK_F2, VK_MENU);
+    PumpAfterInput = true;
     EXPECT_TRUE(PumpUntil([&] { return named == 5 && !VisibleDialog(MainWindow.Handle); })) << named;
     TWAVSample result;
     LoadWAVFromMemory(result, Embedded());
@@ -408,9 +410,9 @@ TEST_F(TInterruptions, ADialogStaysOpenWhateverHappensToOtherInstances) {
         const HWND dialog = VisibleDialog(MainWindow.Handle);
         other.LoadImpulse(ExpandFileName(L"short_ir.wav"));
         TPlugHost(BinFolder() + L"Halvorin_x64.dll", BinFolder(), MainWindow.Handle).LoadState(project);
-        Pump(50);
+        HandleMessages();
         stays = dialog && IsWindowVisible(dialog) && !IsWindowEnabled(MainWindow.Handle);
-        TypeIntoDialog(VK_ESCAPE);
+        TypeKey(VK_ESCAPE);
     });
     EXPECT_TRUE(stays);
     EXPECT_EQ(Embedded(), Long);

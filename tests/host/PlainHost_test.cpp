@@ -76,7 +76,7 @@ TEST_F(TPlainHost, AKeyThatOpensADialogOpensNoMenuOfTheHost) {
     info.cbSize = sizeof info;
     During('M', VK_MENU, [&] {
         GetGUIThreadInfo(GetCurrentThreadId(), &info);
-        for (int i = 0; i < 3; i++) TypeIntoDialog(VK_ESCAPE);
+        for (int i = 0; i < 3; i++) TypeKey(VK_ESCAPE);
     });
     EXPECT_FALSE(info.flags & GUI_INMENUMODE);
 }
@@ -103,7 +103,7 @@ TEST_F(TPlainHost, ADialogBelongsToTheHostsMainWindow) {
     During('M', VK_MENU, [&] {  // a region's name
         EXPECT_EQ(GetWindow(VisibleDialog(MainWindow.Handle), GW_OWNER), MainWindow.Handle);
         EXPECT_FALSE(IsWindowEnabled(MainWindow.Handle));
-        TypeIntoDialog(VK_ESCAPE);
+        TypeKey(VK_ESCAPE);
     });
 }
 
@@ -126,7 +126,7 @@ TEST_F(TPlainHost, TheLoopPlaysOnWhileItIsTuned) {
     int whileOpen = 0;
     During('L', VK_CONTROL, [&] {
         whileOpen = heardBlocks();
-        TypeIntoDialog(VK_ESCAPE);
+        TypeKey(VK_ESCAPE);
     });
     EXPECT_EQ(whileOpen, 20);
     EXPECT_EQ(heardBlocks(), 0) << "it ends with the dialog";
@@ -219,7 +219,7 @@ TEST_F(TPlainHost, AButtonStaysLitBelowTheMouseWhenItsMenuCloses) {
     MoveMouse(p.X, p.Y);
     EXPECT_TRUE(PumpUntil([&] { return Changes(latency) > 10; }));
     PictureAtRest();
-    const TOnce close([&] { return VisibleDialog(MainWindow.Handle) != nullptr; }, [] { TypeIntoDialog(VK_ESCAPE); });
+    const TOnce close([&] { return VisibleDialog(MainWindow.Handle) != nullptr; }, [] { TypeKey(VK_ESCAPE); });
     Click(624, 158);
     PumpUntil([&] { return !VisibleDialog(MainWindow.Handle); });
     Pump(1200);

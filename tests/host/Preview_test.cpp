@@ -175,7 +175,7 @@ TEST_F(TPreviewTest, AMarkerIsSetWhereItPlays) {
     Hear(1000);
     Command(hcPlay, 1);
     Hear(700);
-    During('M', 0, [] { TypeIntoDialog(VK_RETURN); });
+    During('M', 0, [] { TypeKey(VK_RETURN); });
     TWAVSample sample;
     ASSERT_EQ(LoadWAVFromMemory(sample, StateOf(Host).Impulse), lrOk);
     ASSERT_EQ(sample.RegionCount(), 1);

@@ -9,46 +9,7 @@
 #include "graphics/DIB.h"
 #include "host/BinFolder.h"
 #include "support/HostWindow.h"
-#include "support/RealInput.h"
-
-// Does something once a condition holds, from the message loop that runs then: the host's, or that of a menu or dialog
-// of the plug-in. Timers come when no other message waits, so what has opened is ready by then.
-class TOnce {
-public:
-    TOnce(std::function<bool()> condition, std::function<void()> action)
-        : Condition(std::move(condition)), Action(std::move(action)) {
-        Next = this;
-        Timer = SetTimer(nullptr, 0, 50, Fire);
-    }
-    TOnce(const TOnce&) = delete;
-    TOnce& operator=(const TOnce&) = delete;
-    ~TOnce() {
-        if (Next != this) return;
-        KillTimer(nullptr, Timer);
-        Next = nullptr;
-    }
-
-private:
-    static void CALLBACK Fire(HWND, UINT, UINT_PTR timer, DWORD) {
-        if (!Next || Next->Timer != timer) return;
-        Next->Held = Next->Condition() ? Next->Held + 1 : 0;
-        if (Next->Held < 3) return;
-        KillTimer(nullptr, timer);
-        std::exchange(Next, nullptr)->Action();
-    }
-    static inline TOnce* Next = nullptr;  // one at a time
-    std::function<bool()> Condition;
-    std::function<void()> Action;
-    UINT_PTR Timer;
-    int Held = 0;
-};
-
-// While a menu or dialog handles messages itself.
-inline void TypeIntoDialog(int key, int modifier = 0) {
-    PumpAfterInput = false;
-    TypeKey(key, modifier);
-    PumpAfterInput = true;
-}
+#include "support/User.h"
 
 // What is open beside that window: a dialog, a menu.
 inline HWND VisibleDialog(HWND except) {
@@ -88,7 +49,7 @@ struct TWindowTest : testing::Test {
     void ChooseFromMenu(const std::vector<int>& keys) {
         const TOnce type([&] { return VisibleDialog(MainWindow.Handle) != nullptr; },
                          [&] {
-                             for (const int key : keys) TypeIntoDialog(key);
+                             for (const int key : keys) TypeKey(key);
                          });
         Click(8, 338);
         EXPECT_TRUE(PumpUntil([&] { return !VisibleDialog(MainWindow.Handle); }));

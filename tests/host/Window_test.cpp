@@ -423,10 +423,10 @@ TEST(FileReceiver, DISABLED_Program) {
     const TOwned<TForm> form(Create<TForm>(nullptr));
     form->SetBorderStyle(TFormBorderStyle::None);
     form->SetBounds(ReceiverPlace.X, ReceiverPlace.Y, 200, 100);
-    form->Show();
     receiver.Target.OnDrop = Bind<&TReceiver::Take>(&receiver);
     receiver.Target.Register(form->Handle());
-    for (int i = 0; i < 400 && !receiver.Frames; i++) Pump(50);
+    form->Show();
+    for (int i = 0; i < 1000 && !receiver.Frames; i++) Pump(50);
     Pump(300);  // the source hears of it
     _exit(receiver.Frames);
 }
@@ -445,22 +445,16 @@ TEST_F(TWindowTest, TheSampleIsDraggedToAnotherProgram) {
         CreateProcessW(nullptr, command.data(), nullptr, nullptr, FALSE, 0, nullptr, nullptr, &startup, &process));
     const POINT inside = {ReceiverPlace.X + 50, ReceiverPlace.Y + 50};
     const HWND desktop = WindowFromPoint(inside);
-    for (int i = 0; i < 200 && WindowFromPoint(inside) == desktop; i++) Pump(50);
-    Pump(500);
+    EXPECT_TRUE(PumpUntil([&] { return WindowFromPoint(inside) != desktop; }));
 
     const TPoint from = At(703, 122);
     MoveMouse(from.X, from.Y);
     PressMouse();
-    PumpAfterInput = false;
-    std::thread hand([&] {
-        for (int i = 1; i <= 10; i++, Sleep(50))
-            MoveMouse(from.X + (inside.x - from.X) * i / 10, from.Y + (inside.y - from.Y) * i / 10);
-        Sleep(300);
-        ReleaseMouse();
-    });
-    for (int i = 0; i < 300 && WaitForSingleObject(process.hProcess, 0) != WAIT_OBJECT_0; i++) THostWindow::Pump(50);
-    hand.join();
-    PumpAfterInput = true;
+    {
+        const TUser hand({[&] { MoveMouse(from.X, from.Y + 20); }, [&] { MoveMouse(from.X, from.Y + 100); },
+                          [&] { MoveMouse(inside.x, inside.y); }, [] { ReleaseMouse(); }});
+        EXPECT_TRUE(PumpUntil([&] { return WaitForSingleObject(process.hProcess, 0) == WAIT_OBJECT_0; }));
+    }
     DWORD frames = 0;
     GetExitCodeProcess(process.hProcess, &frames);
     CloseHandle(process.hThread);

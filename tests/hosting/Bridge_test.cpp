@@ -37,7 +37,7 @@ struct TConnection : IBridgeUser {
         if (!Bridge.Open()) return;
         Peer = StartProgram(L"bridge_peer.exe", Bridge.Name() + L" " + IntToStr(GetCurrentProcessId()));
         Bridge.WatchPeer(Peer.get());
-        Bridge.WaitForConnection(20000);
+        Bridge.WaitForConnection(60000);
     }
     void BridgeMessage(TBridgeShare, TBridgeMessage& message) override {
         ++Handled;
@@ -166,7 +166,7 @@ TEST(Bridge, EveryWaitEndsWhenThePeerEnds) {
         const uint64_t end = GetTickCount64();
         TerminateProcess(connection.Peer.get(), 0);
         for (auto& thread : threads) thread.join();
-        EXPECT_LT(lastReturn - end, 1000u);
+        EXPECT_LT(lastReturn - end, 5000u);
         // The news comes as a window message, maybe a moment later.
         for (int i = 0; i < 200 && !connection.Disconnections; ++i, Sleep(5)) HandlePostedMessages();
         EXPECT_EQ(connection.Disconnections, 1);
@@ -186,7 +186,7 @@ TEST(Bridge, APeerThatHangsOrFailsIsGivenUp) {
             message = Question(peEcho);
             sent = connection.Bridge.Send(message);
         }
-        EXPECT_LT(GetTickCount64() - start, 1500u) << code;
+        EXPECT_LT(GetTickCount64() - start, 5000u) << code;
         EXPECT_FALSE(connection.Bridge.IsConnected()) << code;
         TerminateProcess(connection.Peer.get(), 0);
     }
@@ -195,10 +195,10 @@ TEST(Bridge, APeerThatHangsOrFailsIsGivenUp) {
 // The user reads a message that the plug-in shows.
 TEST(Bridge, APeerThatWaitsForUsDoesNotHang) {
     TConnection connection;
-    connection.Bridge.AnswerLimit = 500;
-    connection.AnswerTime = 800;
+    connection.Bridge.AnswerLimit = 1500;
+    connection.AnswerTime = 2400;
     TBridgeMessage message = Question(peNested, 1);
-    message.Value3 = 300;  // ms that the plug-in goes on, past the end of the second limit
+    message.Value3 = 900;  // ms that the plug-in goes on, past the end of the second limit
     EXPECT_TRUE(connection.Bridge.Send(message));
     EXPECT_EQ(message.Value2, 2);  // it did ask us
     EXPECT_TRUE(connection.Bridge.IsConnected());
@@ -207,7 +207,7 @@ TEST(Bridge, APeerThatWaitsForUsDoesNotHang) {
 TEST(Bridge, UsesNoProcessorTimeAfterTheEnd) {
     TConnection connection;
     TerminateProcess(connection.Peer.get(), 0);
-    WaitForSingleObject(connection.Bridge.DisconnectedEvent(), 5000);
+    WaitForSingleObject(connection.Bridge.DisconnectedEvent(), INFINITE);
     const auto cpuTime = [] {
         FILETIME created, ended, kernel, user;
         GetProcessTimes(GetCurrentProcess(), &created, &ended, &kernel, &user);

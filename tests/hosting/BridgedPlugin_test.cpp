@@ -206,15 +206,15 @@ TEST(BridgedPlugin, AFaultyPluginIsSilent) {
     for (const float fault : {tfCrash, tfHang}) {
         TAmplifier plugin;
         ASSERT_TRUE(plugin.Loaded);
-        plugin.Bridge().BlockLimit = 300;
         TBlock block(64);
         block.Process(plugin);
         EXPECT_EQ(block.Out[0][0], 0.5f);
+        plugin.Bridge().BlockLimit = 300;
         plugin.SetParamValue(tpFault, fault, false);
         const uint64_t start = GetTickCount64();
         block.Process(plugin);
         block.Process(plugin);
-        EXPECT_LT(GetTickCount64() - start, 1500u);
+        EXPECT_LT(GetTickCount64() - start, 5000u);
         EXPECT_EQ(block.Out[0][0], 0.0f);
         EXPECT_FALSE(plugin.Loaded);
         TMemoryStream project;

@@ -67,13 +67,14 @@ TEST(MessagePipes, ALateAnswerDoesNotCountForTheNextMessage) {
     EXPECT_EQ(writer.Write(BytesOf(value), 20), 0u);  // nobody reads: taken back
     EXPECT_EQ(reader.Read(BytesOf(read), 20), 0u);
 
+    std::atomic<bool> isRead = false, isLate = false;
     std::thread slow([&] {
         reader.Read(BytesOf(read));
-        Sleep(200);
+        for (isRead = true; !isLate;) Sleep(1);
         reader.Acknowledge();
     });
-    value = 2;
-    EXPECT_EQ(writer.Write(BytesOf(value), 50), 0u);
+    for (value = 2; !isRead;) EXPECT_EQ(writer.Write(BytesOf(value), 50), 0u);
+    isLate = true;
     slow.join();
     EXPECT_EQ(read, 2);
     value = 3;
@@ -84,7 +85,7 @@ TEST(MessagePipes, ALateAnswerDoesNotCountForTheNextMessage) {
         reader.Read(BytesOf(read));
         reader.Acknowledge();
     });
-    EXPECT_EQ(writer.Write(BytesOf(value), 5000), sizeof(int));
+    EXPECT_EQ(writer.Write(BytesOf(value), 60000), sizeof(int));
     quick.join();
     EXPECT_EQ(read, 4);
 }

@@ -49,7 +49,7 @@ void KillPlugin() {
         if (entry.th32ParentProcessID != GetCurrentProcessId() || String(entry.szExeFile) != L"cvbridge.exe") continue;
         const THandle process(OpenProcess(PROCESS_TERMINATE | SYNCHRONIZE, false, entry.th32ProcessID));
         TerminateProcess(process.get(), 1);
-        WaitForSingleObject(process.get(), 5000);
+        WaitForSingleObject(process.get(), INFINITE);
     }
 }
 
@@ -140,7 +140,7 @@ TEST_F(DenoiseForm, WithoutItsPluginTheDialogOffersNothing) {
         UseTool(Editor.Menus->DenoiseMenu,
                 {[] { Click(L"ResetBtn"); }, [] { EXPECT_TRUE(Find(L"OkBtn").Enabled()); }, [] { KillPlugin(); },
                  [] {
-                     for (int i = 0; i < 300 && Find(L"OkBtn").Enabled(); i++) {
+                     for (int i = 0; i < 3000 && Find(L"OkBtn").Enabled(); i++) {
                          Sleep(10);
                          Application->ProcessMessages();
                      }

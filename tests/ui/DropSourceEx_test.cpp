@@ -3,9 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include <thread>
-
-#include "support/RealInput.h"
+#include "support/User.h"
 #include "vcl/Forms.h"
 
 #include <ole2.h>
@@ -59,8 +57,7 @@ public:
         STARTUPINFOW startup{};
         startup.cb = sizeof startup;
         CreateProcessW(nullptr, command.data(), nullptr, nullptr, FALSE, 0, nullptr, nullptr, &startup, &Process);
-        for (int i = 0; i < 200 && !FindWindowW(nullptr, TargetTitle); ++i) Sleep(50);
-        Pump(300);
+        EXPECT_TRUE(PumpUntil([] { return IsWindowVisible(FindWindowW(nullptr, TargetTitle)); }));
     }
     TOtherProgram(const TOtherProgram&) = delete;
     TOtherProgram& operator=(const TOtherProgram&) = delete;
@@ -119,25 +116,14 @@ public:
     TDragResult DragTo(int x, int y, bool escapes = false) {
         MoveMouse(150, 150);
         PressMouse();
-        PumpAfterInput = false;  // the drag has a loop of its own
-        std::thread hand([=] {
-            for (int i = 0; i <= 10; ++i) {
-                Sleep(50);
-                MoveMouse(150 + (x - 150) * i / 10, 150 + (y - 150) * i / 10);
-            }
-            Sleep(300);
-            if (escapes) TypeKey(VK_ESCAPE);
-            Sleep(100);
-            ReleaseMouse();
-        });
-        struct TJoin {
-            ~TJoin() {
-                Hand.join();
-                PumpAfterInput = true;
+        struct TEnd {
+            ~TEnd() {
+                ReleaseMouse();
                 Pump(100);
             }
-            std::thread& Hand;
-        } const join{hand};
+        } const end;
+        const TUser hand({[=] { MoveMouse((150 + x) / 2, (150 + y) / 2); }, [=] { MoveMouse(x, y); },
+                          [=] { escapes ? TypeKey(VK_ESCAPE) : ReleaseMouse(); }});
         return Source->Execute();
     }
 
@@ -156,10 +142,10 @@ TEST(DropTarget, DISABLED_Program) {
     form->SetCaption(TargetTitle);
     form->SetBorderStyle(TFormBorderStyle::None);
     form->SetBounds(400, 100, 200, 200);
-    form->Show();
     TTarget target;
     RegisterDragDrop(form->Handle(), &target);
-    for (int i = 0; i < 200 && !target.IsDone; ++i) Pump(50);
+    form->Show();
+    for (int i = 0; i < 1000 && !target.IsDone; ++i) Pump(50);
     Pump(100);
     RevokeDragDrop(form->Handle());
     OleUninitialize();

@@ -6,9 +6,8 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
-#include <thread>
 
-#include "support/RealInput.h"
+#include "support/User.h"
 #include "vcl/Forms.h"
 #include "vcl/Registry.h"
 
@@ -79,34 +78,14 @@ TEST(FavOpenDialog, GivesNamesTheExtensionOfTheirType) {
     }
 }
 
-// A dialog is there when its field for the name has the keyboard. On a busy machine that takes a while.
-void WaitForDialog() {
-    for (int i = 0; i < 200; i++) {
-        GUITHREADINFO info{};
-        info.cbSize = sizeof info;
-        wchar_t name[10] = {};
-        if (GetGUIThreadInfo(0, &info)) GetClassNameW(info.hwndFocus, name, 10);
-        if (String(name) == L"Edit") return;
-        Sleep(50);
-    }
+// A file dialog is there when its field for the name has the keyboard.
+bool IsNameAsked() {
+    GUITHREADINFO info{};
+    info.cbSize = sizeof info;
+    wchar_t name[10] = {};
+    if (GetGUIThreadInfo(GetCurrentThreadId(), &info)) GetClassNameW(info.hwndFocus, name, 10);
+    return String(name) == L"Edit";
 }
-
-// A person at the keyboard: types while a dialog holds the test's own thread.
-class TTyper {
-public:
-    ~TTyper() { Thread.join(); }
-    explicit TTyper(std::vector<std::function<void()>> steps)
-        : Thread([steps = std::move(steps)] {
-              WaitForDialog();
-              for (const auto& step : steps) {
-                  Sleep(500);
-                  step();
-              }
-          }) {}
-
-private:
-    std::thread Thread;
-};
 
 std::function<void()> Type(const wchar_t* text) {
     return [=] { TypeText(text); };
@@ -160,10 +139,10 @@ protected:
 TEST_F(FileDialogs, AskBeforeAFileIsSavedOver) {
     const auto dialog = NewDialog<TFavSaveDialog>();
     {
-        const TTyper typer({Type(L"Kick v1.2"), Press(VK_RETURN), Press(VK_RETURN), Press(VK_ESCAPE)});
+        const TUser user({Type(L"Kick v1.2"), Press(VK_RETURN), Press(VK_RETURN), Press(VK_ESCAPE)}, IsNameAsked);
         EXPECT_FALSE(dialog->Execute()) << "saved over without a question";
     }
-    const TTyper typer({Type(L"Kick v1.3"), Press(VK_RETURN)});
+    const TUser user({Type(L"Kick v1.3"), Press(VK_RETURN)}, IsNameAsked);
     EXPECT_TRUE(dialog->Execute());
     EXPECT_EQ(dialog->FileName, In(L"Kick v1.3.wav"));
 }
@@ -171,7 +150,7 @@ TEST_F(FileDialogs, AskBeforeAFileIsSavedOver) {
 TEST_F(FileDialogs, OpenWhatIsThere) {
     const auto dialog = NewDialog<TFavOpenDialog>();
     dialog->AddFavorite(In(L"Drums"), false);
-    const TTyper typer({Type(L"plain"), Press(VK_RETURN)});
+    const TUser user({Type(L"plain"), Press(VK_RETURN)}, IsNameAsked);
     EXPECT_TRUE(dialog->Execute());
     EXPECT_EQ(dialog->FileName, In(L"plain")) << "a name without an extension is a name";
 }
@@ -181,11 +160,11 @@ TEST_F(FileDialogs, TakeNewFavouritesFromTheirMenu) {
     const auto dialog = NewDialog<TFavOpenDialog>();
     dialog->AddFavorite(In(L"Drums"), false);
     {
-        const TTyper typer({ClickFavorites, Press(VK_UP), Press(VK_RETURN), Press(VK_ESCAPE)});
+        const TUser user({ClickFavorites, Press(VK_UP), Press(VK_RETURN), Press(VK_ESCAPE)}, IsNameAsked);
         EXPECT_FALSE(dialog->Execute());
         EXPECT_EQ(Joined(dialog->Favorites()), In(L"Drums") + L";" + Folder.wstring() + L";");
     }
-    const TTyper typer({ClickFavorites, Press(VK_UP), Press(VK_RETURN), Press(VK_ESCAPE)});
+    const TUser user({ClickFavorites, Press(VK_UP), Press(VK_RETURN), Press(VK_ESCAPE)}, IsNameAsked);
     dialog->Execute();
     EXPECT_EQ(Joined(dialog->Favorites()), In(L"Drums") + L";") << "the same item takes it off";
 }

@@ -364,7 +364,7 @@ TEST_F(QuickPopupMenu, AMenuBarLeadsFromMenuToMenu) {
                                    [&] { MoveMouse(300 + right, 310); }, [] {}, note, Key(VK_RIGHT), [] {}, note,
                                    Key(VK_DOWN), Key(VK_RETURN), [] {}},
                                   CloseQuickPopupMenu);
-        for (const DWORD start = GetTickCount(); GetTickCount() - start < 1200;) Application->HandleMessage();
+        while (!script.IsDone()) Application->HandleMessage();
     }
     EXPECT_EQ(opened, (std::vector<const TMenuItem*>{Find(L"File"), Find(L"Format"), Find(L"Edit")}));
     EXPECT_EQ(Chosen, L"Undo ");
