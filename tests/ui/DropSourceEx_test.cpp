@@ -50,6 +50,7 @@ public:
 class TOtherProgram {
 public:
     TOtherProgram() {
+        MoveMouse(150, 150);  // a window that opens below the mouse may bring it back there a moment later
         wchar_t program[MAX_PATH];
         GetModuleFileNameW(nullptr, program, MAX_PATH);
         String command =
