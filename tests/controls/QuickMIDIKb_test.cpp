@@ -155,7 +155,8 @@ TEST_F(MIDIKeyboard, TheTrackBarPagesTowardsThePointer) {
     EXPECT_LE(slider.Position(), 300);
     MoveMouse(end.X, end.Y);
     PressMouse();
-    Pump(1200);
+    PumpUntil([&] { return std::abs(slider.Position() - 980) <= 21; });
+    Pump(300);
     ReleaseMouse();
     EXPECT_NEAR(slider.Position(), 980, 21);
     slider.SetPosition(5000);

@@ -122,11 +122,11 @@ TEST_F(VectorSlider, FollowsADragAndLeavesThePointerOnItsHandle) {
     EXPECT_EQ(Form->Releases, 1);
     POINT cursor;
     GetCursorPos(&cursor);
-    Pump(400);  // the handle glides there
-    const TRect handle = slider.GetHandleRect();
-    const TPoint at = slider.ScreenToClient({cursor.x, cursor.y});
-    EXPECT_GE(at.X, handle.Left);
-    EXPECT_LT(at.X, handle.Right);
+    EXPECT_TRUE(PumpUntil([&] {  // the handle glides there
+        const TRect handle = slider.GetHandleRect();
+        const TPoint at = slider.ScreenToClient({cursor.x, cursor.y});
+        return at.X >= handle.Left && at.X < handle.Right;
+    }));
 }
 
 TEST_F(VectorSlider, SideSteppingStopsBelowThePointer) {
@@ -137,7 +137,8 @@ TEST_F(VectorSlider, SideSteppingStopsBelowThePointer) {
     const TPoint p = slider.ClientToScreen({15, 60});
     MoveMouse(p.X, p.Y);
     PressMouse();
-    Pump(2500);
+    PumpUntil([&] { return std::abs(slider.Value() - wanted) <= 6; });
+    Pump(500);
     EXPECT_NEAR(slider.Value(), wanted, 6);
     ReleaseMouse();
     EXPECT_EQ(Form->Releases, 1);

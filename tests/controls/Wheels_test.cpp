@@ -154,10 +154,9 @@ TEST_F(Wheels, HoldingTheEdgeSteps) {
     MoveMouse(p.X, p.Y - 22);
     EXPECT_EQ(knob->Cursor(), 202);
     PressMouse();
-    Pump(200);
+    EXPECT_TRUE(PumpUntil([&] { return knob->Value() > 510; }));
     ReleaseMouse();
     const int value = knob->Value();
-    EXPECT_GT(value, 510);
     EXPECT_EQ(Form->Told, std::vector{value});
     ClickAt(p.X, p.Y - 22);  // without having moved
     EXPECT_GT(knob->Value(), value);
@@ -201,12 +200,11 @@ TEST_F(Wheels, OwnersHearWhereADelayedChangeEnded) {
     TVectorWheel* knob = Form->AddKnob(40, {wwDelayedChange});
     Press(knob);
     Move(10);
-    Pump(150);
+    PumpUntil([&] { return !Form->Told.empty(); });
     EXPECT_EQ(Form->Told, std::vector{530});
     Move(-10);
     ReleaseMouse();  // at the start value, before the next tick
-    Pump(150);
-    EXPECT_EQ(Form->Told.back(), 500);
+    EXPECT_TRUE(PumpUntil([&] { return Form->Told.back() == 500; }));
 }
 
 TEST_F(Wheels, MayBeFreedAtAnyMoment) {

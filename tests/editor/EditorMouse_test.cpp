@@ -87,7 +87,7 @@ TEST_F(EditorMouse, ScrollsWhileItSelectsBeyondTheEdge) {
     MoveTo(from);
     PressMouse();
     MoveTo({edge.X + 40, edge.Y});
-    Pump(700);
+    PumpUntil([&] { return Editor.TimeScroller->Position() > 5.3; });
     ReleaseMouse();
     const double reached = Editor.SelEnd, position = Editor.TimeScroller->Position();
     EXPECT_GT(position, 5.2);

@@ -1,8 +1,6 @@
 #include <gtest/gtest.h>
 #include <windows.h>
 
-#include <tlhelp32.h>
-
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -18,6 +16,7 @@
 #include "host/PlugSounds.h"
 #include "plugin/ImpulseBuilder.h"
 #include "plugin/ZP_VeskPlug.h"
+#include "support/Resources.h"
 #include "support/SharedFolder.h"
 
 static double Difference(const TFrames& a, const std::vector<double>& b) {
@@ -643,17 +642,6 @@ TEST(Plug, RefusesToStartWithHalfASignalLibrary) {
     } catch (const Exception& error) {
         EXPECT_NE(error.Message().find(L"Kelvara_x64.dll"), String::npos) << error.what();
     }
-}
-
-static int CountThreads() {
-    const HANDLE snapshot = CreateToolhelp32Snapshot(TH32CS_SNAPTHREAD, 0);
-    THREADENTRY32 entry{};
-    entry.dwSize = sizeof entry;
-    int count = 0;
-    for (BOOL more = Thread32First(snapshot, &entry); more; more = Thread32Next(snapshot, &entry))
-        count += entry.th32OwnerProcessID == GetCurrentProcessId();
-    CloseHandle(snapshot);
-    return count;
 }
 
 // The system gives out the lowest handle that is free: leaked ones push it up.

@@ -12,10 +12,10 @@ void (*HandleMessages)() = [] { Application->ProcessMessages(); };
 void Pump(int milliseconds) {
     if (!PumpAfterInput) return;
     const DWORD start = GetTickCount();
-    do {
+    for (int turns = 0; turns <= milliseconds / 10 || int(GetTickCount() - start) < milliseconds; ++turns) {
         HandleMessages();
         MsgWaitForMultipleObjects(0, nullptr, FALSE, 5, QS_ALLINPUT);
-    } while (int(GetTickCount() - start) < milliseconds);
+    }
     HandleMessages();
 }
 

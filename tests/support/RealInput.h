@@ -12,7 +12,9 @@
 
 enum class TButton { Left, Right, Middle };
 
-void Pump(int milliseconds = 30);  // handles messages for that long; each function below ends with it
+// Handles messages for that long, and longer on a machine so busy that hardly any would get their turn. Each function
+// below ends with it.
+void Pump(int milliseconds = 30);
 // Handles them until the condition holds: what happens by itself gets the time that a busy machine takes for it.
 template <class TCondition>
 bool PumpUntil(const TCondition& condition) {

@@ -2,6 +2,8 @@
 
 #include <windows.h>
 
+#include <tlhelp32.h>
+
 #include <ostream>
 
 static int CountHandles() {
@@ -56,6 +58,17 @@ static size_t CountHeap() {
 
 TResources CountResources() {
     return {CountHandles(), CountGdiObjects(), CountWindows(), CountHeap()};
+}
+
+int CountThreads() {
+    const HANDLE snapshot = CreateToolhelp32Snapshot(TH32CS_SNAPTHREAD, 0);
+    THREADENTRY32 entry{};
+    entry.dwSize = sizeof entry;
+    int count = 0;
+    for (BOOL more = Thread32First(snapshot, &entry); more; more = Thread32Next(snapshot, &entry))
+        count += entry.th32OwnerProcessID == GetCurrentProcessId();
+    CloseHandle(snapshot);
+    return count;
 }
 
 std::ostream& operator<<(std::ostream& stream, const TResources& r) {

@@ -8,4 +8,5 @@ struct TResources {
     size_t HeapBytes = 0;  // of the heaps that tell it
 };
 TResources CountResources();
+int CountThreads();
 std::ostream& operator<<(std::ostream& stream, const TResources& resources);

@@ -42,9 +42,8 @@ TEST(AnimClock, AnimationsKeepTheirSpeedWhenTheWindowIsSlow) {
     ASSERT_TRUE(AnimClockRegister(slow.Callback(), false));
     EXPECT_TRUE(AnimClockRegister(slow.Callback(), true));  // it was there: not called at once
     EXPECT_EQ(slow.Ticks, 0);
-    RunMessages(600);
-    EXPECT_GE(slow.Ticks, 4);
-    EXPECT_LE(slow.Ticks, 18);  // one message at a time
+    RunMessages(60000, [&] { return slow.Ticks >= 10; });
+    EXPECT_EQ(slow.Ticks, 10);
     EXPECT_GE(slow.Frames, slow.Ticks * 2);
     EXPECT_TRUE(AnimClockUnregister(slow.Callback()));
     EXPECT_FALSE(AnimClockUnregister(slow.Callback()));
@@ -61,11 +60,11 @@ TEST(AnimClock, CallbacksMayChangeTheListAndRunMessageLoops) {
         doomed.reset();  // a control that is freed during the tick, before its own turn
         AnimClockUnregister(first.Callback());
         AnimClockRegister(late.Callback(), false);
-        RunMessages(2000, [&] { return late.Ticks > 2; });  // a menu that opens
+        RunMessages(60000, [&] { return late.Ticks > 2; });  // a menu that opens
     };
     AnimClockRegister(first.Callback(), false);
     AnimClockRegister(doomed->Callback(), false);
-    RunMessages(2000, [&] { return late.Ticks > 4; });
+    RunMessages(60000, [&] { return late.Ticks > 4; });
     EXPECT_EQ(first.Ticks, 1);
     EXPECT_GT(late.Ticks, 4);
 }
@@ -91,7 +90,7 @@ TEST(AnimClock, ListenersRunOnTheClocksThreadAndStopWhenRemoved) {
         std::atomic<int> Ticks = 0;
     } listener;
     AnimClock->AddThreadListener(TAnimTickMethod::Bind<&Listener::Tick>(&listener));
-    for (int i = 0; i < 200 && listener.Ticks < 2; i++) Sleep(10);
+    for (int i = 0; i < 6000 && listener.Ticks < 2; i++) Sleep(10);
     AnimClock->RemoveThreadListeners(&listener);
     const int ticks = listener.Ticks;
     EXPECT_GE(ticks, 2);

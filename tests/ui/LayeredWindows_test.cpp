@@ -46,17 +46,18 @@ TEST(WaitAnimation, MovesWhileTheThreadOfTheWindowsIsBusy) {
     const auto before = PixelsAround({300, 300});
     BeginWaitAnimation();
     BeginWaitAnimation();
-    Sleep(700);
-    const auto first = PixelsAround({300, 300});
-    Sleep(700);
-    EXPECT_NE(first, before);
-    EXPECT_NE(PixelsAround({300, 300}), first);
+    auto last = before;
+    for (int i = 0, changes = 0; changes < 3; i++, Sleep(10)) {
+        ASSERT_LT(i, 1000) << changes;
+        const auto now = PixelsAround({300, 300});
+        changes += now != last;
+        last = now;
+    }
     EndWaitAnimation();
     EXPECT_TRUE(FindAtomW(L"Corvane waiting cursor animation"));
     EndWaitAnimation();
     EXPECT_FALSE(FindAtomW(L"Corvane waiting cursor animation"));
-    Pump(200);
-    EXPECT_EQ(PixelsAround({300, 300}), before);
+    EXPECT_TRUE(PumpUntil([&] { return PixelsAround({300, 300}) == before; }));
 }
 
 TEST(FlyingText, StaysOnTheDesktopAndGoesByItself) {
@@ -79,11 +80,7 @@ TEST(LayeredFades, APictureAppearsAndFreesItselfWhenItHasGone) {
     picture->SetVisible_Anim(true);
     EXPECT_EQ(picture->Fade(), 1);
     ASSERT_TRUE(picture->CreateHandle());
-    Pump(400);
-    EXPECT_EQ(picture->Fade(), 0);
-    EXPECT_EQ(ScreenPixel(300, 300), clRed);
+    EXPECT_TRUE(PumpUntil([&] { return picture->Fade() == 0 && ScreenPixel(300, 300) == clRed; }));
     picture->SetVisible_Anim(false);
-    Pump(700);
-    EXPECT_FALSE(picture);
-    EXPECT_EQ(ScreenPixel(300, 300), 0x302010u);
+    EXPECT_TRUE(PumpUntil([&] { return !picture && ScreenPixel(300, 300) == 0x302010; }));
 }

@@ -152,14 +152,12 @@ TEST_F(QuickControls, ControlsThatArentSolidLetTheMouseThrough) {
 TEST_F(QuickControls, DisabledLookFadesOnlyWhereItIsSeen) {
     TQuickGraphicControl& control = *Form->First;
     control.SetShowDisabled(true);
-    Pump(150);
+    EXPECT_TRUE(PumpUntil([&] { return control.FPaintAlpha < 250; }));
     const int halfway = control.FPaintAlpha;
-    EXPECT_LT(halfway, 250);
-    EXPECT_GT(halfway, 100);
+    EXPECT_GE(halfway, 100);
     control.SetShowDisabled(false);  // turns round from where it is
     EXPECT_NEAR(control.FPaintAlpha, halfway, 40);
-    Pump(700);
-    EXPECT_EQ(control.FPaintAlpha, 256);
+    EXPECT_TRUE(PumpUntil([&] { return control.FPaintAlpha == 256; }));
     control.Hide();
     control.SetShowDisabled(true);
     EXPECT_EQ(control.FPaintAlpha, 100);

@@ -2,9 +2,9 @@
 #include "ui/forms/VectorForms.h"
 
 #include <gtest/gtest.h>
-#include <tlhelp32.h>
 
 #include "support/RealInput.h"
+#include "support/Resources.h"
 #include "ui/AnimClock.h"
 #include "ui/forms/BaseForms.h"
 #include "ui/forms/SaveToReg.h"
@@ -269,17 +269,6 @@ TEST(VectorForms, HaveBrothersWithPicturesForFrames) {
     EXPECT_EQ(visitor.Inside, 0x20A040u);
 }
 
-int ThreadsOfProcess() {
-    const HANDLE snapshot = CreateToolhelp32Snapshot(TH32CS_SNAPTHREAD, 0);
-    THREADENTRY32 entry{};
-    entry.dwSize = sizeof entry;
-    int count = 0;
-    for (BOOL more = Thread32First(snapshot, &entry); more; more = Thread32Next(snapshot, &entry))
-        count += entry.th32OwnerProcessID == GetCurrentProcessId();
-    CloseHandle(snapshot);
-    return count;
-}
-
 int WindowsOfThread() {
     int count = 0;
     EnumThreadWindows(
@@ -317,9 +306,9 @@ TEST(VectorForms, LeaveNothingWhenTheLibraryStops) {
         EXPECT_EQ(WindowsOfThread(), windows);
         EXPECT_EQ(AnimClock, nullptr);
         ReleaseMouse();
-        if (i == 1) threads = ThreadsOfProcess();
+        if (i == 1) threads = CountThreads();
     }
-    EXPECT_LE(ThreadsOfProcess(), threads);
+    EXPECT_LE(CountThreads(), threads);
 }
 
 // ---- Placement and values in the registry
