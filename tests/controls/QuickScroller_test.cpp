@@ -161,9 +161,8 @@ TEST_F(QuickScroller, AHeldArrowRepeats) {
     MoveMouse(On(Bar, 190).X, On(Bar, 190).Y);
     PressMouse();
     EXPECT_EQ(Bar->Position(), 1);
-    Pump(500);
+    EXPECT_TRUE(PumpUntil([&] { return Bar->Position() > 3; }));
     const double position = Bar->Position();
-    EXPECT_GT(position, 3);
     ReleaseMouse();
     Pump(100);
     EXPECT_NEAR(Bar->Position(), position, 2);

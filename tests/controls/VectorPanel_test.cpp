@@ -48,11 +48,6 @@ protected:
         Panel->Realign();
         Pump(50);
     }
-    template <class Condition>
-    static bool WaitFor(Condition condition) {
-        for (int i = 0; i < 200 && !condition(); ++i) Pump(10);
-        return condition();
-    }
     TOwned<TPanelForm> Form;
     TVectorPanel* Panel = nullptr;
 };
@@ -73,7 +68,7 @@ TEST_F(Panels, TheBarComesAndGoesWithTheContent) {
     EXPECT_EQ(Panel->Scroller(1)->Max(), 377);
 
     Panel->SetVPos(100);
-    EXPECT_TRUE(WaitFor([&] { return Panel->VPos() == 100; }));
+    EXPECT_TRUE(PumpUntil([&] { return Panel->VPos() == 100; }));
     Panel->ScrollOptions -= sbAutoVMax;
     Panel->SetVMax(-1);
     EXPECT_FALSE(Panel->Scroller(1));
@@ -86,7 +81,7 @@ TEST_F(Panels, TheWheelMovesTheChildren) {
     EXPECT_EQ(Form->Child->Top(), 60);
     MakeTall();
     TurnWheel(-2);
-    ASSERT_TRUE(WaitFor([&] { return Panel->Scroller(1)->Position() == Panel->VPos(); }));
+    ASSERT_TRUE(PumpUntil([&] { return Panel->Scroller(1)->Position() == Panel->VPos(); }));
     EXPECT_GT(Panel->VPos(), 0);
     EXPECT_EQ(Form->Child->Top(), 60 - Panel->VPos());
     EXPECT_EQ(Panel->VMax(), 560);
@@ -106,7 +101,7 @@ TEST_F(Panels, ThePictureMovesWithTheChildren) {
     };
     ASSERT_TRUE(seen(120));
     Panel->SetVPos(45);
-    ASSERT_TRUE(WaitFor([&] { return Panel->VPos() == 45; }));
+    ASSERT_TRUE(PumpUntil([&] { return Panel->VPos() == 45; }));
     Pump(50);
     EXPECT_TRUE(seen(60)) << "where a click finds it";
     EXPECT_FALSE(seen(120));
@@ -117,7 +112,7 @@ TEST_F(Panels, TheMiddleButtonPans) {
     MoveMouse(420, 350);
     PressMouse(TButton::Middle);
     MoveMouse(420, 300);
-    ASSERT_TRUE(WaitFor([&] { return Panel->VPos() == 50; })) << Panel->VPos();
+    ASSERT_TRUE(PumpUntil([&] { return Panel->VPos() == 50; })) << Panel->VPos();
     ReleaseMouse(TButton::Middle);
     MoveMouse(420, 340);
     Pump(100);
@@ -130,7 +125,7 @@ TEST_F(Panels, ScrollingIntoViewMovesNoMoreThanItMust) {
     const TRect view = Panel->GetViewRect();
     const auto show = [&](int top, int bottom) {
         Panel->ScrollIntoView({0, top, 10, bottom});
-        WaitFor([&] { return Panel->Scroller(1)->Position() == Panel->VPos(); });
+        PumpUntil([&] { return Panel->Scroller(1)->Position() == Panel->VPos(); });
         return Panel->VPos();
     };
     EXPECT_EQ(show(view.Top, view.Bottom), 0);
@@ -149,10 +144,10 @@ TEST_F(Panels, FoldToTheirCaptionAndBack) {
         SetFancyAnimationLevel(level);
         ClickAt(440, 260);  // the arrow at the right end
         EXPECT_TRUE(Panel->Collapsed());
-        EXPECT_TRUE(WaitFor([&] { return Panel->Height() == Panel->CaptionRect().Bottom - 1; })) << Panel->Height();
+        EXPECT_TRUE(PumpUntil([&] { return Panel->Height() == Panel->CaptionRect().Bottom - 1; })) << Panel->Height();
         ClickAt(300, 260);  // folded, all of the caption opens it
         EXPECT_FALSE(Panel->Collapsed());
-        EXPECT_TRUE(WaitFor([&] { return Panel->Height() == 200; })) << Panel->Height();
+        EXPECT_TRUE(PumpUntil([&] { return Panel->Height() == 200; })) << Panel->Height();
         EXPECT_EQ(Form->Child->Top(), 60);
     }
     SetFancyAnimationLevel(2);

@@ -1,4 +1,3 @@
-set(needs_display ON)  # for a clipboard of its own
 # Signal libraries in folders of their own: one with nearly everything missing, and the real one as a processor without
 # AVX2 runs it.
 add_library(incomplete_kelvara SHARED core/fake/Kelvara.cpp)

@@ -147,8 +147,7 @@ TEST_F(EditorMenus, ButtonsOpenTheirOwnPart) {
                                [] { PressMouse(); }, [] { ReleaseMouse(); }},
                               CloseQuickPopupMenu);
     ClickAt(button.X, button.Y, TButton::Right);
-    for (int i = 0; i < 30 && !script.IsDone(); i++, Sleep(5)) Application->ProcessMessages();
-    for (int i = 0; i < 10; i++, Sleep(5)) Application->ProcessMessages();
+    script.Finish();
     EXPECT_EQ(first, Menus.SnapMenu);
     EXPECT_EQ(Editor.SnapKind, 3);
 }
@@ -166,7 +165,7 @@ TEST_F(EditorMenus, ARightClickOnUndoOpensTheHistory) {
                               }},
                               CloseQuickPopupMenu);
     ClickAt(button.X, button.Y, TButton::Right);
-    for (int i = 0; i < 40; i++, Sleep(5)) Application->ProcessMessages();
+    script.Finish();
     EXPECT_EQ(first, Menus.UndoHistMenu);
     EXPECT_EQ(windows, 1);
 }

@@ -223,7 +223,7 @@ TEST_F(EditorMouse, RightButtonOpensMenus) {
         TQuickPopupMenu* open = nullptr;
         const TModalScript script({[&] { open = GetOpenQuickPopupMenu(); }}, CloseQuickPopupMenu);
         Click(p, TButton::Right);
-        for (int i = 0; i < 60 && !script.IsDone(); i++, Sleep(5)) Application->ProcessMessages();
+        script.Finish();
         return open;
     };
     EXPECT_EQ(menuAt(At(15)), Editor.Menus->WAVOptionsMenu);

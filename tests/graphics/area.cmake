@@ -3,4 +3,3 @@ add_test(NAME graphics_exchange COMMAND ${CMAKE_CURRENT_SOURCE_DIR}/graphics/pic
                                         ${CMAKE_SOURCE_DIR}/cmake/wine $<TARGET_FILE:test_graphics>)
 set_tests_properties(graphics_exchange PROPERTIES TIMEOUT 300)
 
-set(needs_display ON)  # for touch

@@ -81,9 +81,10 @@ double WorstSample(const TSetting& before, const TSetting& after, const TFrames&
     return worst;
 }
 
-}  // namespace
+constexpr int ChangeCount = 10;
+class HeardChange : public testing::TestWithParam<int> {};
 
-TEST(Changes, AreHeardAsTheWayFromTheOldSoundToTheNewOne) {
+TEST_P(HeardChange, IsTheWayFromTheOldSoundToTheNewOne) {
     const auto host = MakeHost();
     const auto withImpulse = [&](const TFrames& impulse) {
         SaveFrames(impulse, L"change_ir.wav");
@@ -117,16 +118,19 @@ TEST(Changes, AreHeardAsTheWayFromTheOldSoundToTheNewOne) {
         {"a hall becomes a room", {hall}, {with(room, 1, 500)}},
         {"rate", {room, 44100}, {room, 96000}},
     };
+    static_assert(std::size(cases) == ChangeCount);
+    const auto& [name, before, after] = cases[GetParam()];
     const double step = 2 * pi * 220 / 44100;
     const TFrames tone = Tone(step, End);
     TFrames noise(2 * End);
     const TFrames burst = Noise(4000, 3);
     std::copy(burst.begin(), burst.end(), noise.begin() + ptrdiff_t(2 * (Change - 2000)));
-    for (const auto& [name, before, after] : cases) {
-        EXPECT_LT(WorstSample(before, after, tone, step), 1e-4) << name << ", tone";
-        EXPECT_LT(WorstSample(before, after, noise, 0), 1e-4) << name << ", noise";
-    }
+    EXPECT_LT(WorstSample(before, after, tone, step), 1e-4) << name << ", tone";
+    EXPECT_LT(WorstSample(before, after, noise, 0), 1e-4) << name << ", noise";
 }
+INSTANTIATE_TEST_SUITE_P(Changes, HeardChange, testing::Range(0, ChangeCount));
+
+}  // namespace
 
 TEST(Changes, AProjectIsRenderedRightAtOnce) {
     const auto maker = MakeHost();

@@ -1,4 +1,3 @@
-set(needs_display ON)
 add_executable(bridge_peer hosting/peer/Peer.cpp)
 target_link_libraries(bridge_peer PRIVATE hosting)
 add_library(bridge_plugin SHARED hosting/peer/Plugin.cpp)

@@ -26,6 +26,11 @@ public:
         PumpAfterInput = true;
     }
     bool IsDone() const { return Steps.empty(); }
+    // For a menu that opens by itself, after input: handles messages until the steps have been done in it.
+    void Finish() const {
+        while (!IsDone()) Application->HandleMessage();
+        Application->ProcessMessages();
+    }
     bool StayedOpen() const { return HadToClose; }
 
 private:

@@ -2,7 +2,7 @@
 // Drives windows as a person does: the mouse and the keyboard through Windows' own input queue, and pictures of the
 // screen to look at. Coordinates are those of the screen.
 //
-// A folder's window tests need a display: write set(needs_display ON) in its area.cmake. By hand:
+// By hand, on a display of its own:
 //     cmake/wine-window build/win/bin/test_vcl.exe --gtest_filter='Form*'
 //
 // In CoreUnits lies what forms need, and the test programs start it.

@@ -23,8 +23,11 @@ using TSteps = std::deque<TModalScript::TStep>;
 TModalScript::TStep Key(int key) {
     return [key] { TypeKey(key); };
 }
-TModalScript::TStep Wait(int milliseconds) {
-    return [milliseconds] { Sleep(DWORD(milliseconds)); };  // timers post their messages meanwhile
+TModalScript::TStep Until(bool (*condition)()) {
+    return [=] {
+        for (int i = 0; i < 2000 && !condition(); i++, Sleep(5)) Application->ProcessMessages();
+        EXPECT_TRUE(condition());
+    };
 }
 
 TQuickPopupMenuWindow* WindowAt(size_t level) {
@@ -188,8 +191,7 @@ TEST_F(QuickPopupMenu, TheChosenItemFadesWhereverWindowsCanFade) {
              },
              Key('Z')});
         EXPECT_NE(ScreenPixel(p.X, p.Y), ScreenPixel(320, 320)) << isTransparent;
-        Pump(1500);
-        EXPECT_EQ(ScreenPixel(p.X, p.Y), ScreenPixel(320, 320)) << isTransparent;
+        EXPECT_TRUE(PumpUntil([&] { return ScreenPixel(p.X, p.Y) == ScreenPixel(320, 320); })) << isTransparent;
     }
     WinApiEntries.DwmIsCompositionEnabled = usual;
     SetMenuTransparency(true);
@@ -198,10 +200,11 @@ TEST_F(QuickPopupMenu, TheChosenItemFadesWhereverWindowsCanFade) {
 TEST_F(QuickPopupMenu, TheMouseOpensSubMenusByResting) {
     Build(editorMenu);
     const TMenuItem *file = Find(L"File"), *load = Find(L"Load sample..."), *zoom = Find(L"Zoom");
+    constexpr auto hasSubMenu = [] { return WindowAt(1) != nullptr; };
     Run(100, 100,
-        {MoveTo(file), [] { EXPECT_FALSE(WindowAt(1)); }, Wait(350), [] {}, [] { EXPECT_TRUE(WindowAt(1)); },
-         MoveTo(zoom), Wait(500), [] {}, [] { EXPECT_FALSE(WindowAt(1)); }, MoveTo(file), Wait(350), [] {},
-         MoveTo(load), [&] { EXPECT_EQ(WindowAt(0)->Hot(), file); }, [] { PressMouse(); }, [] { ReleaseMouse(); }});
+        {MoveTo(file), [] { EXPECT_FALSE(WindowAt(1)); }, Until(hasSubMenu), MoveTo(zoom),
+         Until([] { return !WindowAt(1); }), MoveTo(file), Until(hasSubMenu), MoveTo(load),
+         [&] { EXPECT_EQ(WindowAt(0)->Hot(), file); }, [] { PressMouse(); }, [] { ReleaseMouse(); }});
     Pump();
     EXPECT_EQ(Chosen, L"Load sample... ");
 }
@@ -364,7 +367,7 @@ TEST_F(QuickPopupMenu, AMenuBarLeadsFromMenuToMenu) {
                                    [&] { MoveMouse(300 + right, 310); }, [] {}, note, Key(VK_RIGHT), [] {}, note,
                                    Key(VK_DOWN), Key(VK_RETURN), [] {}},
                                   CloseQuickPopupMenu);
-        while (!script.IsDone()) Application->HandleMessage();
+        script.Finish();
     }
     EXPECT_EQ(opened, (std::vector<const TMenuItem*>{Find(L"File"), Find(L"Format"), Find(L"Edit")}));
     EXPECT_EQ(Chosen, L"Undo ");

@@ -1,2 +1,1 @@
-set(needs_display ON)
 set(parts 2)

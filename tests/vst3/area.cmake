@@ -1,4 +1,3 @@
-set(needs_display ON)
 target_link_libraries(test_vst3 PRIVATE hosting)
 # The modules that the tests host: one with two plug-ins, and a bundle with one.
 foreach(module Pair Single)

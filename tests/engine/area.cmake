@@ -1,0 +1,1 @@
+set(parts 3)
