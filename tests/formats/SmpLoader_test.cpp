@@ -211,7 +211,7 @@ static bool SaveFails(TWAVSample& sample, const String& name) {
 }
 
 TEST(SampleFiles, AMissingCodecLibraryIsReportedBeforeAnythingIsTouched) {
-    const String folder = SharedFolder::Beside(L"no codecs\\");
+    const String folder = ExpandFileName(L"no codecs\\");
     ASSERT_TRUE(ForceFolders(folder));
     const String libraries[] = {L"Pellwick_x64.dll", L"LAMEEnc_x64.dll", L"WavpackDLL_x64.dll",
                                 L"REX Shared Library_x64.dll"};

@@ -19,6 +19,8 @@ struct THost : TBaseAudioPluginHost {
         Message = text;
         return 0;
     }
+    void Log(const String& text, int) override { Logged += StringToUtf8(text) + "\n"; }
+    std::string Logged;
     int Changes = 0;
     std::map<int, float> Params;
     std::vector<uint32_t> Midi;
@@ -54,7 +56,7 @@ struct TBlock {
 
 TEST(BridgedPlugin, SoundGoesThereAndBack) {
     TAmplifier plugin;
-    ASSERT_TRUE(plugin.Loaded);
+    ASSERT_TRUE(plugin.Loaded) << plugin.Logged;
     EXPECT_EQ(plugin.Latency, 7);
     for (const int frames : {10, 512, 20000, 1}) {
         TBlock block(frames);
@@ -205,7 +207,7 @@ TEST(BridgedPlugin, ItsEditorLiesInOurWindow) {
 TEST(BridgedPlugin, AFaultyPluginIsSilent) {
     for (const float fault : {tfCrash, tfHang}) {
         TAmplifier plugin;
-        ASSERT_TRUE(plugin.Loaded);
+        ASSERT_TRUE(plugin.Loaded) << plugin.Logged;
         TBlock block(64);
         block.Process(plugin);
         EXPECT_EQ(block.Out[0][0], 0.5f);
