@@ -31,8 +31,12 @@ THandle StartBridgeProgram(const String& program, const String& arguments) {
     STARTUPINFOW startup{};
     startup.cb = sizeof startup;
     PROCESS_INFORMATION process{};
-    if (!CreateProcessW(program.c_str(), line.data(), nullptr, nullptr, false, 0, nullptr, nullptr, &startup, &process))
-        return {};
-    CloseHandle(process.hThread);
-    return THandle(process.hProcess);
+    // A busy system may fail to start what it can start a moment later.
+    for (int attempt = 0; attempt < 2; ++attempt)
+        if (CreateProcessW(program.c_str(), line.data(), nullptr, nullptr, false, 0, nullptr, nullptr, &startup,
+                           &process)) {
+            CloseHandle(process.hThread);
+            return THandle(process.hProcess);
+        }
+    return {};
 }

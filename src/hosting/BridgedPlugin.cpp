@@ -42,12 +42,17 @@ TBridgedPlugin::~TBridgedPlugin() {
 
 void TBridgedPlugin::LoadPluginNow() {
     const String program = GetBridgeProgram(BridgeMode);
-    if (program.empty() || !FBridge->Open()) return;
+    if (program.empty() || !FBridge->Open()) return Log(L"There is no bridge to the plug-in's process", 0);
     Busy = true;
     BridgeProcess = StartBridgeProgram(program, MakeBridgeCommandLine(FBridge->Name(), Info.Flags & pfDpiAware));
     if (BridgeProcess) {
         FBridge->WatchPeer(BridgeProcess.get());
-        if (FBridge->WaitForConnection(StartLimit)) InitBridgedPlugin();
+        if (FBridge->WaitForConnection(StartLimit))
+            InitBridgedPlugin();
+        else
+            Log(L"The plug-in's process doesn't answer", 0);
+    } else {
+        Log(L"The plug-in's process can't be started: " + EOSError(GetLastError()).Message(), 0);
     }
     Busy = false;
 }
@@ -58,7 +63,7 @@ void TBridgedPlugin::InitBridgedPlugin() {
         *view.At<TPluginBlock>(0) = {};
         view.At<TPluginBlock>(0)->HostFlags = Host().GetHostOption(0);
     }
-    if (!WriteLoadBlock() || Ask(prOpen).Value1 != 1) return;
+    if (!WriteLoadBlock() || Ask(prOpen).Value1 != 1) return Log(L"The plug-in's process can't open it", 0);
     ReadIdentity();
     ReadShellEntries();
     ReadTables();
