@@ -3,7 +3,8 @@
 //
 // RenderEffect runs on the host's audio thread (TestPlug_Render.cpp) and the preparation of the impulse on a thread of
 // its own (TestPlug_Impulse.cpp); everything else belongs to the host's UI thread. The other sources: recording an
-// impulse, playing it by itself, and what a project keeps.
+// impulse, playing it by itself, the settings that belong to its sound, what a project keeps, and what the host opens
+// and saves in the midst of our work.
 //
 // Locks, in the only order in which they are nested: the host's processing lock, the engine's own. The audio thread
 // waits for both, so what takes long is made before and only exchanged inside. The edited sample and its envelopes need
