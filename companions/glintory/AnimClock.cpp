@@ -79,13 +79,14 @@ TAnimClock* Shared = nullptr;
 }  // namespace
 
 ISharedAnimClock* AcquireSharedAnimTimer() {
-    const std::lock_guard guard(SharedLock);
+    std::unique_lock guard(SharedLock);
     if (Shared) {
         Shared->AddReference();
         return Shared;
     }
     auto* const clock = new TAnimClock;
     if (clock->Start()) return Shared = clock;
+    guard.unlock();  // releasing takes it, too
     clock->Release();
     return nullptr;
 }

@@ -123,6 +123,18 @@ TEST(AnimClock, NothingOfItIsLeftWhenItsLibraryGoes) {
     }
 }
 
+TEST(AnimClock, ASystemThatGivesNoWindowDoesNotStopTheHost) {
+    ReleaseAnimClock();
+    const HHOOK refusal = SetWindowsHookExW(
+        WH_CBT, [](int code, WPARAM, LPARAM) -> LRESULT { return code == HCBT_CREATEWND; }, nullptr,
+        GetCurrentThreadId());
+    EXPECT_EQ(AcquireSharedAnimTimer(), nullptr);
+    UnhookWindowsHookEx(refusal);
+    ISharedAnimClock* const clock = AcquireSharedAnimTimer();
+    ASSERT_NE(clock, nullptr);
+    clock->Release();
+}
+
 TEST(AnimClock, SmoothingFollowsPeriodAndFactor) {
     SetUISmoothingFactor(128);
     SetAnimFramePeriod(16);
