@@ -38,6 +38,7 @@ void THQWAVScope::SetFrequencyScale(int rows, const TValueMapping& mapping) {
 void THQWAVScope::LoadGradient(const String& fileName) {
     TDIBmp bitmap;
     bitmap.LoadFromFile(fileName);
+    if (bitmap.GetEmpty()) throw EInvalidGraphic();  // an empty file
     std::vector<TPixel> colors;
     for (int x = 0; x < bitmap.GetWidth(); ++x) {
         const TPixel pixel = PixelOf(bitmap.GetPixel(x, 0));

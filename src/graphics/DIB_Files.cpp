@@ -48,7 +48,7 @@ void TDIB::LoadFromStream(TStream& stream) {
     TBmpFileHeader header;
     const size_t got = stream.Read(&header, sizeof header);
     if (got == 0) return;
-    if (got < sizeof header || header.Type != bmpType) throw EInvalidGraphic();
+    if (got < sizeof header || header.Type != bmpType || stream.Remaining() == 0) throw EInvalidGraphic();
     ReadData(stream, int64_t(header.PixelOffset) - int64_t(sizeof header));
 }
 

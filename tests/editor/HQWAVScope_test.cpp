@@ -5,6 +5,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <filesystem>
 #include <numbers>
 #include <random>
 
@@ -117,6 +118,21 @@ TEST_F(TScopeTest, APartOfTheViewLooksAsItDoesInTheWholeOne) {
             for (int y = 0; y < height; ++y) different += std::abs(whole.Green(x, y) - parts.Green(x, y)) > 40;
         EXPECT_LT(different, 20) << samplesPerPixel;
     }
+}
+
+TEST_F(TScopeTest, ADamagedPictureLeavesTheColoursThatThereAre) {
+    const String name = L"colours.bmp";
+    TDIB picture(3, 1, 24);
+    picture.FillRect(picture.GetBoundsRect(), TPixel(0x123456));
+    picture.SaveToFile(name);
+    Scope->LoadGradient(name);
+    std::filesystem::resize_file(name, 14);  // a header with nothing behind it
+    EXPECT_THROW(Scope->LoadGradient(name), EInvalidGraphic);
+    std::filesystem::resize_file(name, 0);
+    EXPECT_THROW(Scope->LoadGradient(name), EInvalidGraphic);
+    std::filesystem::remove(name);
+    ASSERT_EQ(Scope->Gradient.size(), 3u);
+    EXPECT_EQ(Scope->Gradient[2].Value, 0xFF123456);
 }
 
 TEST_F(TScopeTest, AToneLightsTheRowOfItsFrequency) {
