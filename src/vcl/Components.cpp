@@ -32,8 +32,13 @@ TCallScope::~TCallScope() {
             freed.erase(freed.begin());
             delete component;
         }
-    if (--callDepth > 0 || waiting.empty()) return;
-    for (const auto& action : std::exchange(waiting, {})) action();
+    if (--callDepth > 0) return;
+    // All keep their order, also below one of them: what it adds may free what the next one needs.
+    while (!waiting.empty()) {
+        const std::function<void()> action = std::move(waiting.front());
+        waiting.erase(waiting.begin());
+        action();
+    }
 }
 
 bool IsInCallScope() {

@@ -56,6 +56,20 @@ TEST(Components, GoWithTheirOwnerAndTellWhoAsked) {
     EXPECT_EQ(story, L"-play -b witness misses b -a ");
 }
 
+// The end of an object waits for its turn, though it is asked for by what has to come before.
+TEST(Components, AreFreedBehindAllThatWaitsForTheEndOfTheCalls) {
+    story.clear();
+    {
+        const TCallScope running;
+        AfterCalls([] {
+            const TCallScope inner;
+            AfterCalls([] { story += L"end"; });
+        });
+        AfterCalls([] { story += L"work "; });
+    }
+    EXPECT_EQ(story, L"work end");
+}
+
 TEST(Components, ThatFailToBuildLeaveNothing) {
     struct TFlop : TPlay {
         void Build() override {
