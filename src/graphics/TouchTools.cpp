@@ -67,7 +67,7 @@ void TTouchEngine::HandleInput(TWinControl& control, const TOUCHINPUT& input) {
         contact = FindContact(input.dwID);
     }
     const bool down = input.dwFlags & TTouchContact::Down;
-    if (down && IsReporting()) return;
+    if (IsReporting() && !(input.dwFlags & TTouchContact::Up)) return;
     if (down || (input.dwFlags & 15) == TTouchContact::InRange) {
         TControl* const found = FindTouchControl(point);
         const bool capture = down && found && IndexOfControl(found) < 0;

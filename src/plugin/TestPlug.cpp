@@ -356,6 +356,10 @@ intptr_t TTestPlug::HandleCommand(int command, int value) {
         EndScrub();
         return 1;
     }
+    if (value == 0 && command == hcStop) {
+        Window->SetDown(TPlugButton::Stop, false, false);
+        return 1;
+    }
     if (value == 0 && (command == hcSelectPlayed || command == hcLeft || command == hcRight))
         return Window->EditorCommand(command, value);
     if (IsReporting()) return 1;  // refused, as all that is pressed then
@@ -380,7 +384,6 @@ intptr_t TTestPlug::HandleCommand(int command, int value) {
             if (value > 0) click(TPlugButton::Play, !Window->IsDown(TPlugButton::Play));
             return 1;
         case hcStop:
-            if (value == 0) Window->SetDown(TPlugButton::Stop, false, false);
             if (value == 1) StopPreview();
             if (value == 2) click(TPlugButton::Stop, true);
             return 1;

@@ -23,9 +23,12 @@ static bool IsButtonRelease(UINT message) {
 bool IsDroppedInput(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     if (!IsReporting()) return false;
     if (IsButtonRelease(message)) {
-        constexpr WPARAM buttons = MK_LBUTTON | MK_RBUTTON | MK_MBUTTON | MK_XBUTTON1 | MK_XBUTTON2;
-        if (!(wParam & buttons) && GetCapture() == window) ReleaseCapture();  // the control hears that the drag is over
+        if (GetCapture() == window) ReleaseCapture();  // the control hears that the drag is over
         return true;
+    }
+    if (message == WM_MOUSEMOVE && GetCapture() == window) {
+        std::erase_if(held, [](const MSG& m) { return m.message == WM_MOUSEMOVE; });  // only the latest counts
+        return WaitsForReport(window, message, wParam, lParam);
     }
     if (message == WM_KEYDOWN && wParam == VK_ESCAPE) return WaitsForReport(window, message, wParam, lParam);
     const bool isKey = message >= WM_KEYFIRST && message <= WM_KEYLAST && message != WM_KEYUP && message != WM_SYSKEYUP;

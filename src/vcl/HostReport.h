@@ -37,5 +37,5 @@ private:
 // For messages that a window gets from ourselves. True: it comes once more when the call has returned.
 bool WaitsForReport(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 // For all that a window gets. True: it was a press, or the release of a button: that ends a drag, but clicks nothing.
-// Escape comes once more, since it ends long work.
+// Escape comes once more, since it ends long work, and so does the latest move of a drag.
 bool IsDroppedInput(HWND window, UINT message, WPARAM wParam, LPARAM lParam);

@@ -193,6 +193,70 @@ TEST_F(TMeanwhile, AnOfflineHostRendersWhatItHasOpenedBelowAnEdit) {
     EXPECT_TRUE(IsLike(play(), wanted));
 }
 
+// Its moves would get into the edit, and its step of the history between those that undo exchanges.
+TEST_F(TMeanwhile, ADragGoesOnWhenAnEditHasEnded) {
+    TWAVSample marked(2, sfFloat32, 70000, false);
+    std::ranges::copy(Noise(70000, 1), marked.FloatPtr());
+    marked.AddRegion("Marker", 30000, 30000);
+    SaveWAVFile(marked, L"marked_ir.wav");
+    Host.LoadImpulse(ExpandFileName(L"marked_ir.wav"));
+    const auto marker = [this] {
+        TWAVSample sample;
+        LoadWAVFromMemory(sample, StateOf(Host).Impulse);
+        return sample.RegionCount() == 1 ? sample.GetRegion(0)->SampleStart : -1;
+    };
+    for (const int command : {hcNormalize, hcFadeIn}) Command(command, 2)();
+    const TFrames faded = SoundOf(StateOf(Host));
+    Command(hcUndoSteps, -1)();
+    const TFrames loud = SoundOf(StateOf(Host));
+
+    const TPoint place = At(306, 173);
+    MoveMouse(place.X, place.Y);
+    PressMouse();
+    int x = place.X;
+    Host.OnCall = [&](int) {
+        if (x < place.X + 40) MoveMouse(x += 10, place.Y);
+        return false;
+    };
+    Command(hcUndoSteps, 1)();
+    Host.OnCall = {};
+    Pump(50);
+    EXPECT_GT(marker(), 31000);
+    EXPECT_TRUE(IsLike(SoundOf(StateOf(Host)), faded));
+    ReleaseMouse();
+    Command(hcUndoSteps, -1)();
+    EXPECT_EQ(marker(), 30000);
+    EXPECT_TRUE(IsLike(SoundOf(StateOf(Host)), faded));
+    Command(hcUndoSteps, -1)();
+    EXPECT_TRUE(IsLike(SoundOf(StateOf(Host)), loud));
+}
+
+// What is let go meanwhile is up, whatever else is still held.
+TEST_F(TMeanwhile, NothingStaysPressedThatIsLetGoBelowAnEdit) {
+    const TPoint knob = At(161, 30);
+    MoveMouse(knob.X, knob.Y);
+    PressMouse();
+    PressMouse(TButton::Right);
+    Picture();
+    Command(hcStop, 2)();
+    Act = [this](int) {
+        ReleaseMouse();
+        Command(hcStop, 0)();
+    };
+    Host.OnCall = [this](int) {
+        std::exchange(Act, [](int) {})(0);
+        return false;
+    };
+    Command(hcNormalize, 2)();
+    Host.OnCall = {};
+    ReleaseMouse(TButton::Right);
+    const int wet = Param(1);
+    MoveMouse(knob.X, knob.Y - 30);
+    EXPECT_EQ(Param(1), wet);
+    Pump(500);  // the button's light fades
+    EXPECT_EQ(Changes({40, 112, 60, 132}), 0);
+}
+
 TEST_F(TMeanwhile, EscapeEndsLongWorkAlsoWhereTheHostTakesTheKey) {
     const auto slices = [this] {
         TWAVSample sample;
