@@ -120,6 +120,8 @@ private:
 
     int32_t TurnParam(int32_t index, int32_t value, int32_t flags);
     int SettingValue(size_t setting) const;
+    bool IsAutomatedSince(size_t setting, uint32_t turn) const;
+    void PutSettings(TPlugState& state, const TOwnerSettings& settings) const;
     void EndSettings();  // another impulse takes the place of one that had some of its own
     void BeginLevels();
     void LevelsChanged();

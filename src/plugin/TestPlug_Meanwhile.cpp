@@ -55,6 +55,8 @@ void TTestPlug::OpenFile(const String& fileName) {
     curves.CreateMaps(1);
     for (int i = 0; i < 3; ++i) file->State.Curves[size_t(i)] = CurveRecord(curves.Map(i));
     file->State.View = {};
+    const TSampleOrigin& former = EditDepth > 0 ? BeforeEdit->Origin : Window->Origin();
+    if (!Waiting && former.Replaced) PutSettings(file->State, *former.Replaced);
     PutImpulse(file->State, *file->Impulse.Sample, {.File = file->Impulse.File});
     SetWaiting(std::move(file));
 }

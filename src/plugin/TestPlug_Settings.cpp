@@ -24,6 +24,10 @@ int TTestPlug::SettingValue(size_t setting) const {
     return setting < NumParams ? Params[setting] : Window->KnobValue(TKnob(setting));
 }
 
+bool TTestPlug::IsAutomatedSince(size_t setting, uint32_t turn) const {
+    return setting < NumParams && AutomatedTurn[setting] >= turn;
+}
+
 std::shared_ptr<const TOwnerSettings> TTestPlug::GetSettings() {
     auto settings = std::make_shared<TOwnerSettings>();
     for (size_t i = 0; i < NumSettings; ++i)
@@ -39,7 +43,7 @@ void TTestPlug::SetSettings(const TOwnerSettings& settings) {
     const TFlagScope settingUp(SettingUp);
     for (size_t i = 0; i < NumSettings; ++i) {
         const std::optional<int>& value = settings.Values[i];
-        if (!value || *value == SettingValue(i) || (i < NumParams && AutomatedTurn[i] >= settings.Turn)) continue;
+        if (!value || *value == SettingValue(i) || IsAutomatedSince(i, settings.Turn)) continue;
         if (i == NormalizeButton) {
             Window->SetDown(TPlugButton::Normalize, *value, true);
         } else {
@@ -51,6 +55,16 @@ void TTestPlug::SetSettings(const TOwnerSettings& settings) {
     TMemoryStream curve(settings.Equaliser);
     EQMap.StreamData(curve, false);
     Window->EqualizerReplaced();
+}
+
+// The same for a state that waits.
+void TTestPlug::PutSettings(TPlugState& state, const TOwnerSettings& settings) const {
+    for (size_t i = 0; i < NumKnobs; ++i) {
+        const std::optional<int>& value = settings.Values[i];
+        if (!value || IsAutomatedSince(i, settings.Turn)) continue;
+        (i < NumParams ? state.Params[i] : state.Knobs[i - NumParams]) = *value;
+    }
+    if (settings.Values[NormalizeButton]) state.Flags.Normalize = *settings.Values[NormalizeButton];
 }
 
 void TTestPlug::EndSettings() {

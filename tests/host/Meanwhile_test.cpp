@@ -171,6 +171,33 @@ TEST_F(TMeanwhile, WhatTheHostOpensBelowAnEditIsThereWhenItHasEnded) {
         }
 }
 
+// The levels of a recording with its click are not those of a file.
+TEST_F(TMeanwhile, AFileThatWaitsIsSavedWithTheSettingsThatItWillHave) {
+    TFrames click(2 * 12000);
+    click[0] = click[1] = 0.9f;
+    for (size_t i = 4000; i < click.size(); i++) click[i] = 0.1f * Input[i];
+    Command(hcRecord, 2)();
+    for (size_t i = 0; i < click.size(); i += 2000) Host.Render(&click[i], &click[i], 1000);
+    Pump(50);
+    Command(hcRecord, 2)();
+    ASSERT_FALSE(StateOf(Host).Flags.Normalize);
+    TPlugState saved;
+    Act = [&](int) {
+        Host.LoadImpulse(OtherFile);
+        saved = StateOf(Host);
+    };
+    Host.OnCall = [this](int) {
+        std::exchange(Act, [](int) {})(0);
+        return false;
+    };
+    Command(hcNormalize, 2)();
+    Host.OnCall = {};
+    const TPlugState state = StateOf(Host);
+    EXPECT_TRUE(state.Flags.Normalize && saved.Flags.Normalize);
+    EXPECT_EQ(saved.Params, state.Params);
+    EXPECT_EQ(saved.Knobs, state.Knobs);
+}
+
 // It handles no messages, and makes no other call before.
 TEST_F(TMeanwhile, AnOfflineHostRendersWhatItHasOpenedBelowAnEdit) {
     const auto play = [this] {
