@@ -9,7 +9,6 @@
 #include "graphics/InterfacePreferences.h"
 #include "graphics/QuickCursors.h"
 #include "graphics/QuickDispMetrics.h"
-#include "vcl/HostReport.h"
 
 TTouchEngine* TouchEngine = nullptr;
 int InputDeviceType = 0;
@@ -67,7 +66,6 @@ void TTouchEngine::HandleInput(TWinControl& control, const TOUCHINPUT& input) {
         contact = FindContact(input.dwID);
     }
     const bool down = input.dwFlags & TTouchContact::Down;
-    if (IsReporting() && !(input.dwFlags & TTouchContact::Up)) return;
     if (down || (input.dwFlags & 15) == TTouchContact::InRange) {
         TControl* const found = FindTouchControl(point);
         const bool capture = down && found && IndexOfControl(found) < 0;

@@ -30,7 +30,8 @@ bool IsDroppedInput(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
         std::erase_if(held, [](const MSG& m) { return m.message == WM_MOUSEMOVE; });  // only the latest counts
         return WaitsForReport(window, message, wParam, lParam);
     }
-    if (message == WM_KEYDOWN && wParam == VK_ESCAPE) return WaitsForReport(window, message, wParam, lParam);
+    const bool isEscape = message == WM_KEYDOWN && wParam == VK_ESCAPE;
+    if (isEscape || message == WM_TOUCH) return WaitsForReport(window, message, wParam, lParam);
     const bool isKey = message >= WM_KEYFIRST && message <= WM_KEYLAST && message != WM_KEYUP && message != WM_SYSKEYUP;
     const bool isMouse = (message > WM_MOUSEMOVE && message <= WM_MOUSELAST) ||
                          (message > WM_NCMOUSEMOVE && message <= WM_NCXBUTTONDBLCLK);
