@@ -32,7 +32,7 @@ public:
     TBridgedPlugin(TAudioPluginHostIf* host, const TPluginCreateInfo* info, const TPluginSettings& settings,
                    TDisconnected onDisconnected = {}, bool dontLoad = false);
     ~TBridgedPlugin() override;
-    void LoadPluginNow();  // Loaded tells whether it worked
+    void LoadPluginNow();                      // Loaded tells whether it worked
     static inline uint32_t StartLimit = 5000;  // ms that the process may take until it is connected
 
     // For calls that only this plug-in knows. Data holds count 32-bit values for the codes that carry some.
