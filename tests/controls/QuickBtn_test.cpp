@@ -49,11 +49,20 @@ protected:
         Over();
         PressMouse();
     }
-    // Frames until the light has arrived; -1: it never does.
-    int WaitForLight(int level) {
-        for (int i = 0; i < 100; ++i, Pump(10))
-            if (Button->LightLevel() == level) return i;
-        return -1;
+    // Looks at every frame: a light that blinks is there for one only.
+    bool LightReaches(int level) {
+        struct TWatch {
+            const TQuickBtn& Button;
+            const int Level;
+            bool IsReached = false;
+            void Tick() { IsReached |= Button.LightLevel() == Level; }
+        } watch{*Button, level};
+        watch.Tick();
+        const auto tick = Bind<&TWatch::Tick>(&watch);
+        AnimClockRegister(tick, false);
+        PumpUntil([&] { return watch.IsReached; });
+        AnimClockUnregister(tick);
+        return watch.IsReached;
     }
     TOwned<TButtonForm> Form;
     TQuickBtn* Button = nullptr;
@@ -153,20 +162,20 @@ TEST_F(Buttons, TheLightFollowsTheMouseAndThenRests) {
     Button->SetFXType(FX_Color);
     Button->FXWhen = FX_OnOver;
     Over();
-    EXPECT_GE(WaitForLight(FullLight), 0);
+    EXPECT_TRUE(LightReaches(FullLight));
     Beside();
-    EXPECT_GE(WaitForLight(0), 0);
+    EXPECT_TRUE(LightReaches(0));
     Pump(50);
     EXPECT_FALSE(AnimClockUnregisterObject(Button)) << "the clock still calls it";
 
     Button->FXWhen = FX_OnPress;
     Button->FXBlink = FX_BlinkOnPress;
     Button->SetDown(true);
-    EXPECT_GE(WaitForLight(FullLight), 0);
-    EXPECT_GE(WaitForLight(0), 0);
-    EXPECT_GE(WaitForLight(FullLight), 0);
+    EXPECT_TRUE(LightReaches(FullLight));
+    EXPECT_TRUE(LightReaches(0));
+    EXPECT_TRUE(LightReaches(FullLight));
     Button->SetDown(false);
-    EXPECT_GE(WaitForLight(0), 0);
+    EXPECT_TRUE(LightReaches(0));
 }
 
 TEST_F(Buttons, KeysClickThoseThatHaveOne) {
@@ -233,7 +242,7 @@ TEST_F(Buttons, EachStateShowsItsFrameOfTheStrip) {
     Button->SetDownImmediate(false);
     EXPECT_EQ(shown(), colors[0]);
     Button->SetDown(true);
-    EXPECT_GE(WaitForLight(FullLight), 0);
+    EXPECT_TRUE(LightReaches(FullLight));
     EXPECT_EQ(shown(), colors[1]);
 }
 
