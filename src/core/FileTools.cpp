@@ -14,12 +14,18 @@
 
 // ---- Existence, size, deletion
 
-bool FileExistsQuiet(const String& fileName) {
+// Asks something of a drive that may be empty, for which the system would open a dialog.
+template <class Question>
+static bool AskQuietly(Question question) {
     DWORD oldMode = 0;
     SetThreadErrorMode(SEM_FAILCRITICALERRORS, &oldMode);
-    const bool exists = FileExists(fileName);
+    const bool answer = question();
     SetThreadErrorMode(oldMode, nullptr);
-    return exists;
+    return answer;
+}
+
+bool FileExistsQuiet(const String& fileName) {
+    return AskQuietly([&] { return FileExists(fileName); });
 }
 
 int64_t GetFileSizeOf(const String& fileName) {
@@ -31,11 +37,9 @@ int64_t GetFileSizeOf(const String& fileName) {
 }
 
 TFileMark::TFileMark(const String& fileName) : FileName(ExpandFileName(fileName)) {
-    DWORD oldMode = 0;
-    SetThreadErrorMode(SEM_FAILCRITICALERRORS, &oldMode);
-    WIN32_FILE_ATTRIBUTE_DATA data;
-    const bool isThere = GetFileAttributesExW(FileName.c_str(), GetFileExInfoStandard, &data);
-    SetThreadErrorMode(oldMode, nullptr);
+    WIN32_FILE_ATTRIBUTE_DATA data{};
+    const bool isThere =
+        AskQuietly([&] { return GetFileAttributesExW(FileName.c_str(), GetFileExInfoStandard, &data) != 0; });
     if (!isThere || data.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY) return;
     Size = int64_t(data.nFileSizeHigh) << 32 | data.nFileSizeLow;
     Time = uint64_t(data.ftLastWriteTime.dwHighDateTime) << 32 | data.ftLastWriteTime.dwLowDateTime;
