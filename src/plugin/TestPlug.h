@@ -97,6 +97,8 @@ private:
         String Failure{};  // for the user to hear
     };
     TPlugState CollectSettings();  // all but the impulse
+    // Whether the project refers to the impulse's file instead of holding it.
+    static bool IsReferred(const TPlugFlags& flags, const TWAVSample& impulse, const TSampleOrigin& origin);
     void PutImpulse(TPlugState& state, TWAVSample& impulse, const TSampleOrigin& origin);
     TPlugState CollectState();  // outside edits
     TOpened ReadState(TStream& stream);
@@ -110,6 +112,7 @@ private:
         std::shared_ptr<const TWAVSample> Sound;
         TSampleOrigin Origin;
     };
+    const TSampleOrigin& OriginForHost() const { return BeforeEdit ? BeforeEdit->Origin : Window->Origin(); }
     TPlugState StateForHost();
     String ReferencedFile();
     void OpenProject(TStream& stream);

@@ -1,6 +1,5 @@
 // What the host opens and saves, which may be below one of our calls that tell it how far an edit is: what it opens
 // waits for the end, and what it saves is whole.
-#include <algorithm>
 #include <mutex>
 #include <optional>
 #include <utility>
@@ -15,7 +14,7 @@
 // What has been opened counts from then on.
 TPlugState TTestPlug::StateForHost() {
     if (Waiting) return Waiting->State;
-    if (EditDepth == 0) return CollectState();
+    if (!BeforeEdit) return CollectState();
     TPlugState state = BeforeEdit->Settings;
     TWAVSample impulse(BeforeEdit->Sound ? *BeforeEdit->Sound : Impulse, true);
     impulse.Assign(BeforeEdit->Impulse, spAllButData);
@@ -25,9 +24,9 @@ TPlugState TTestPlug::StateForHost() {
 
 String TTestPlug::ReferencedFile() {
     if (Waiting) return Waiting->State.ByReference && Waiting->Impulse.Sample ? Waiting->Impulse.Sample->FileName : L"";
-    const TSampleOrigin& origin = EditDepth > 0 ? BeforeEdit->Origin : Window->Origin();
-    const bool isReferred = Flags.NoEmbed && !origin.StandsIn() && !Impulse.IsEmpty() && origin.IsInFile();
-    return !isReferred ? String() : EditDepth > 0 ? BeforeEdit->Impulse.FileName : Impulse.FileName;
+    const TSampleOrigin& origin = OriginForHost();
+    if (origin.StandsIn() || !IsReferred(Flags, Impulse, origin)) return {};
+    return BeforeEdit ? BeforeEdit->Impulse.FileName : Impulse.FileName;
 }
 
 // ---- Opening
@@ -55,8 +54,7 @@ void TTestPlug::OpenFile(const String& fileName) {
     curves.CreateMaps(1);
     for (int i = 0; i < 3; ++i) file->State.Curves[size_t(i)] = CurveRecord(curves.Map(i));
     file->State.View = {};
-    const TSampleOrigin& former = EditDepth > 0 ? BeforeEdit->Origin : Window->Origin();
-    if (!Waiting && former.Replaced) PutSettings(file->State, *former.Replaced);
+    if (const auto& former = OriginForHost().Replaced; former && !Waiting) PutSettings(file->State, *former);
     PutImpulse(file->State, *file->Impulse.Sample, {.File = file->Impulse.File});
     SetWaiting(std::move(file));
 }

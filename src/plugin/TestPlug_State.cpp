@@ -20,10 +20,14 @@ TPlugState TTestPlug::CollectSettings() {
     return state;
 }
 
+// An empty one is embedded: a reference to no file, or to one without frames, would leave the impulse that is there
+// when the project is opened.
+bool TTestPlug::IsReferred(const TPlugFlags& flags, const TWAVSample& impulse, const TSampleOrigin& origin) {
+    return flags.NoEmbed && !impulse.IsEmpty() && origin.IsInFile();
+}
+
 void TTestPlug::PutImpulse(TPlugState& state, TWAVSample& impulse, const TSampleOrigin& origin) {
-    // An empty one is embedded: a reference to no file, or to one without frames, would leave the impulse that is there
-    // when the project is opened.
-    state.ByReference = origin.StandsIn() || (state.Flags.NoEmbed && !impulse.IsEmpty() && origin.IsInFile());
+    state.ByReference = origin.StandsIn() || IsReferred(state.Flags, impulse, origin);
     state.FileName = origin.StandsIn() ? origin.MissingFile : Link.ConvertText(pmFileToStore, impulse.FileName);
     state.Impulse.clear();
     if (state.ByReference) return;
