@@ -12,15 +12,24 @@ struct TSampleOrigin {
     bool Modified = false;  // its file doesn't hold it
     bool IsOwn = false;     // the user has made it, or drawn curves over it
     TFileMark File{};       // when the sample was read from it or written into it
-    // The sample stands in for this file, which a project names and nobody finds: until it is modified.
+    // The sample stands in for this file, which a project names and nobody finds: while nothing is lost by that.
     String MissingFile{};
     // Settings that had to make room for those of this sample. They come back when another one takes its place.
     std::shared_ptr<const TOwnerSettings> Replaced{};
 
-    bool StandsIn() const { return !Modified && !MissingFile.empty(); }
-    // Both look at the file, which other programs may have deleted or overwritten.
+    // All of these look at the file, which other programs may have deleted or overwritten.
     bool IsInFile() const { return !Modified && File.IsThere(); }
-    bool IsOnlyHere() const { return IsOwn || Modified || File.HasChanged(); }
+    bool IsUnsaved() const { return Modified || File.HasChanged(); }
+    bool IsOnlyHere() const { return IsOwn || IsUnsaved(); }
+    bool StandsIn() const { return !MissingFile.empty() && !IsUnsaved(); }
+
+    // Of a sample that stays, without its curves, since a project's own can't be had. It stands in for the file that
+    // the project names only if a file of its own still holds it, or it is empty. Otherwise it is the project's sound.
+    TSampleOrigin InPlaceOf(const String& missingFile, bool isEmpty) const {
+        if (isEmpty) return {.MissingFile = missingFile};
+        if (IsInFile()) return {.File = File, .MissingFile = missingFile};
+        return {.Modified = Modified, .IsOwn = Modified && IsOwn, .File = File};
+    }
 };
 
 // Read already, to take the place of the one that is there.

@@ -102,6 +102,7 @@ private:
     void PutImpulse(TPlugState& state, TWAVSample& impulse, const TSampleOrigin& origin);
     TPlugState CollectState();  // outside edits
     TOpened ReadState(TStream& stream);
+    static TSampleOrigin OriginAfter(const TOpened& project, const TWAVSample& old, const TSampleOrigin& origin);
     void ApplyState(const TOpened& project);
     class TTrialsHidden;
 
@@ -114,10 +115,11 @@ private:
     };
     const TSampleOrigin& OriginForHost() const { return BeforeEdit ? BeforeEdit->Origin : Window->Origin(); }
     TPlugState StateForHost();
+    TPlugState WithImpulse(TPlugState state, TWAVSample& impulse, TSampleOrigin origin);
     String ReferencedFile();
     void OpenProject(TStream& stream);
     void OpenFile(const String& fileName);
-    void SetWaiting(std::shared_ptr<TOpened> opened);
+    void SetWaiting(std::shared_ptr<TOpened> opened, uint32_t turn);
     void ApplyWaiting();
     bool HandleWaitingParam(int32_t index, int32_t& value, int32_t flags);  // False: no project waits
 
@@ -194,6 +196,8 @@ private:
     int EditDepth = 0;
     std::unique_ptr<const TBeforeEdit> BeforeEdit;
     std::shared_ptr<TOpened> Waiting;  // until it is in place; its parameters are any thread's, below HandoverLock
+    // The host's openings, in the order in which they begin; and the latest that has been read to its end.
+    uint32_t OpenTurn = 0, LatestOpened = 0;
     uint16_t EditedParts = 0;
     bool ImpulseWanted = false;  // within an edit: by knobs that it moves
     std::mutex HandoverLock;     // for the two below, the level of the engine and what waits; never held for long

@@ -13,12 +13,20 @@
 
 // What has been opened counts from then on.
 TPlugState TTestPlug::StateForHost() {
-    if (Waiting) return Waiting->State;
+    if (Waiting && Waiting->Impulse.Sample) return Waiting->State;
     if (!BeforeEdit) return CollectState();
-    TPlugState state = BeforeEdit->Settings;
     TWAVSample impulse(BeforeEdit->Sound ? *BeforeEdit->Sound : Impulse, true);
     impulse.Assign(BeforeEdit->Impulse, spAllButData);
-    PutImpulse(state, impulse, BeforeEdit->Origin);
+    return WithImpulse(BeforeEdit->Settings, impulse, BeforeEdit->Origin);
+}
+
+// A project that waits without an impulse will leave the one that is there.
+TPlugState TTestPlug::WithImpulse(TPlugState state, TWAVSample& impulse, TSampleOrigin origin) {
+    if (Waiting) {
+        state = Waiting->State;
+        origin = OriginAfter(*Waiting, impulse, origin);
+    }
+    PutImpulse(state, impulse, origin);
     return state;
 }
 
@@ -34,9 +42,14 @@ String TTestPlug::ReferencedFile() {
 void TTestPlug::OpenProject(TStream& stream) {
     std::optional<TNoProgress> silence;
     if (IsReporting()) silence.emplace();
+    const uint32_t turn = ++OpenTurn;
     auto project = std::make_shared<TOpened>(ReadState(stream));
     if (IsReporting() && !project->Failure.empty()) ShowError(std::exchange(project->Failure, {}));
-    SetWaiting(std::move(project));
+    if (turn > LatestOpened || !Waiting || !Waiting->IsFile) return SetWaiting(std::move(project), turn);
+    // A file that has come meanwhile takes the place of the project's impulse, not of all that it holds.
+    const String file = Waiting->Impulse.Sample->FileName;
+    SetWaiting(std::move(project), ++OpenTurn);
+    OpenFile(file);
 }
 
 void TTestPlug::OpenFile(const String& fileName) {
@@ -47,6 +60,7 @@ void TTestPlug::OpenFile(const String& fileName) {
         return FinishImpulse();
     }
     const TNoProgress silence;
+    const uint32_t turn = ++OpenTurn;
     TLoadedSample loaded = Window->ReadFile(fileName);
     if (!loaded.Sample) return;
     auto file = std::make_shared<TOpened>(TOpened{StateForHost(), std::move(loaded), !Waiting || Waiting->IsFile});
@@ -56,13 +70,14 @@ void TTestPlug::OpenFile(const String& fileName) {
     file->State.View = {};
     if (const auto& former = OriginForHost().Replaced; former && !Waiting) PutSettings(file->State, *former);
     PutImpulse(file->State, *file->Impulse.Sample, {.File = file->Impulse.File});
-    SetWaiting(std::move(file));
+    SetWaiting(std::move(file), turn);
 }
 
 // Applied when our last call has returned, since the host may then render at once and handle no messages for long. The
 // loop of a dialog, in which the work may have been done, is such a call, too.
-void TTestPlug::SetWaiting(std::shared_ptr<TOpened> opened) {
-    {
+void TTestPlug::SetWaiting(std::shared_ptr<TOpened> opened, uint32_t turn) {
+    if (turn > LatestOpened) {  // or the host has opened something else while this was read
+        LatestOpened = turn;
         const std::lock_guard lock(HandoverLock);
         std::swap(Waiting, opened);
     }

@@ -27,8 +27,9 @@ bool TTestPlug::IsReferred(const TPlugFlags& flags, const TWAVSample& impulse, c
 }
 
 void TTestPlug::PutImpulse(TPlugState& state, TWAVSample& impulse, const TSampleOrigin& origin) {
-    state.ByReference = origin.StandsIn() || IsReferred(state.Flags, impulse, origin);
-    state.FileName = origin.StandsIn() ? origin.MissingFile : Link.ConvertText(pmFileToStore, impulse.FileName);
+    const bool standsIn = origin.StandsIn();
+    state.ByReference = standsIn || IsReferred(state.Flags, impulse, origin);
+    state.FileName = standsIn ? origin.MissingFile : Link.ConvertText(pmFileToStore, impulse.FileName);
     state.Impulse.clear();
     if (state.ByReference) return;
     TMemoryStream image;
@@ -63,13 +64,10 @@ static std::unique_ptr<TWAVSample> LoadStoredImpulse(const TPlugState& state, co
 }
 
 // Of the impulse after a project has been opened: the project's, or the old one where that can't be had.
-static TSampleOrigin OriginAfter(const TPlugState& state, const TLoadedSample& loaded, const TSampleOrigin& old) {
-    if (loaded.Sample) return {.Modified = !state.ByReference, .File = loaded.File};
-    const bool isOwn = old.Modified && old.IsOwn;
-    // What the user has made is worth more than the name of a file that nobody finds.
-    if (isOwn || !state.ByReference || state.FileName.empty())
-        return {.Modified = old.Modified, .IsOwn = isOwn, .File = old.File};
-    return {.File = old.File, .MissingFile = state.FileName};
+TSampleOrigin TTestPlug::OriginAfter(const TOpened& project, const TWAVSample& old, const TSampleOrigin& origin) {
+    const TPlugState& state = project.State;
+    if (project.Impulse.Sample) return {.Modified = !state.ByReference, .File = project.Impulse.File};
+    return origin.InPlaceOf(state.ByReference ? state.FileName : String(), old.IsEmpty());
 }
 
 TTestPlug::TOpened TTestPlug::ReadState(TStream& stream) {
@@ -101,7 +99,7 @@ void TTestPlug::ApplyState(const TOpened& project) {
     {
         const TFlagScope loading(Loading);
         const TEditScope edit(*Window, efAll);
-        Window->SetOrigin(OriginAfter(state, project.Impulse, Window->Origin()));
+        Window->SetOrigin(OriginAfter(project, Impulse, Window->Origin()));
         if (loaded) Impulse.Assign(std::move(*loaded), spReplacement);
         Window->SetSample(&Impulse);
         for (int i = 0; i < 4; ++i) {
@@ -157,9 +155,7 @@ private:
 
 TPlugState TTestPlug::CollectState() {
     const TTrialsHidden hidden(*this);
-    TPlugState state = CollectSettings();
-    PutImpulse(state, Impulse, Window->Origin());
-    return state;
+    return WithImpulse(CollectSettings(), Impulse, Window->Origin());
 }
 
 void TTestPlug::PersistState(IStream* stream, int32_t save) {

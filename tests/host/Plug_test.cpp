@@ -281,12 +281,17 @@ TEST(Plug, ProjectsOfTheFirstVersionOpen) {
 
 TEST(Plug, AProjectKeepsNamingAnImpulseThatIsMissingToday) {
     SaveFrames(Noise(1000, 5), L"missing_ir.wav");
-    const auto host = MakeHost();
-    host->PathToProject = [](const std::string&) { return std::string("%Project%/missing_ir.wav"); };
-    host->PathFromProject = [](const std::string&) { return StringToUtf8(ExpandFileName(L"missing_ir.wav")); };
+    std::unique_ptr<TPlugHost> host;
+    const auto newInstance = [&] {
+        host = MakeHost();
+        host->PathToProject = [](const std::string&) { return std::string("%Project%/missing_ir.wav"); };
+        host->PathFromProject = [](const std::string&) { return StringToUtf8(ExpandFileName(L"missing_ir.wav")); };
+    };
+    newInstance();
     ASSERT_TRUE(host->LoadImpulse(ExpandFileName(L"missing_ir.wav")));
     const std::vector<uint8_t> saved = host->SaveState();
     MoveFileW(L"missing_ir.wav", L"moved_ir.wav");
+    newInstance();
     host->LoadState(saved);
     EXPECT_NE(host->LastError.find("missing_ir.wav"), std::string::npos);
     const std::vector<uint8_t> again = host->SaveState();
@@ -297,6 +302,50 @@ TEST(Plug, AProjectKeepsNamingAnImpulseThatIsMissingToday) {
     EXPECT_EQ(host->LastError, "");
     EXPECT_EQ(host->SaveState(), saved);
     std::filesystem::remove(L"missing_ir.wav");
+}
+
+// Whatever is heard instead of a missing file is saved, unless nothing is lost with it.
+TEST(Plug, NoDeadLinkIsSavedInPlaceOfASoundThatLiesInNoFile) {
+    const String file = ExpandFileName(L"own_ir.wav");
+    const auto host = MakeHost();
+    TPlugState preset = StateOf(*host), embedded = preset;
+    preset.FileName = ExpandFileName(L"nowhere_ir.wav");
+    embedded.ByReference = false;
+    const auto embed = [&](int frames) {
+        TWAVSample sample(2, sfFloat32, frames, true);
+        TMemoryStream image;
+        SaveWAVToStream(sample, image, 0, frames - 1, 0, wmStored);
+        embedded.Impulse.assign(image.Contents().begin(), image.Contents().end());
+        SetState(*host, embedded);
+    };
+    const auto remove = [&] { DeleteFileW(file.c_str()); };
+    const auto overwrite = [&] { SaveFrames(Noise(500, 6), file); };
+    const struct {
+        const char* Name;
+        std::function<void()> Before, After;  // the preset
+        bool StandsIn;
+    } cases[] = {{"in its file", {}, {}, true},
+                 {"empty", [&] { embed(0); }, remove, true},
+                 {"from a project", [&] { embed(1000); }, {}, false},
+                 {"deleted before", remove, {}, false},
+                 {"overwritten before", overwrite, {}, false},
+                 {"deleted after", {}, remove, false},
+                 {"overwritten after", {}, overwrite, false}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.Name);
+        SaveFrames(Noise(1000, 5), file);
+        ASSERT_TRUE(host->LoadImpulse(file));
+        if (c.Before) c.Before();
+        SetState(*host, preset);
+        EXPECT_NE(host->LastError, "");
+        if (c.After) c.After();
+        const TPlugState saved = StateOf(*host);
+        EXPECT_EQ(saved.ByReference, c.StandsIn);
+        EXPECT_EQ(saved.FileName == preset.FileName, c.StandsIn);
+        TWAVSample sound;
+        LoadWAVFromMemory(sound, saved.Impulse);
+        EXPECT_EQ(sound.Length, c.StandsIn ? 0 : 1000);
+    }
 }
 
 TEST(Plug, DamagedStatesChangeNothingAndSaySo) {
