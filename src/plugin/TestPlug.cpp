@@ -362,7 +362,7 @@ intptr_t TTestPlug::HandleCommand(int command, int value) {
     }
     if (value == 0 && (command == hcSelectPlayed || command == hcLeft || command == hcRight))
         return Window->EditorCommand(command, value);
-    if (IsReporting()) return 1;  // refused, as all that is pressed then
+    if (IsReporting()) return 1;  // refused, as keys are then
     if (const int answer = QuickPopupMenuKey(command, value)) return answer;
     if (Window->IsModalDialogOpen() || Window->KnobValue(TKnob::Tab) == 1) return 0;
     const auto click = [&](TPlugButton button, bool down) { Window->SetDown(button, down, true); };

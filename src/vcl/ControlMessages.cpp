@@ -58,13 +58,22 @@ static TShiftState PointerShiftState() {
     return info & 1 ? TShiftState{ssPen, ssCommand} : TShiftState{ssPen};
 }
 
-// What a posted message would lose: bits that Windows doesn't use
-constexpr WPARAM touchKey = 0x4000, penKey = 0x8000, penCommandKey = 0x10000;
+// What a posted message would lose: bits that Windows doesn't use, below those of the wheel and the extra buttons
+constexpr WPARAM waitedKey = 0x800, altKey = 0x1000, penCommandKey = 0x2000, touchKey = 0x4000, penKey = 0x8000;
 
 WPARAM PointerToKeys(TShiftState shift) {
     if (shift.Has(ssTouch)) return touchKey;
     if (!shift.Has(ssPen)) return 0;
     return shift.Has(ssCommand) ? penKey | penCommandKey : penKey;
+}
+
+WPARAM KeysForLater(WPARAM keys) {
+    const TShiftState shift = KeysToShiftState(keys);
+    return keys | waitedKey | PointerToKeys(shift) | (shift.Has(ssAlt) ? altKey : 0);
+}
+
+bool HasWaited(WPARAM keys) {
+    return keys & waitedKey;
 }
 
 TShiftState KeysToShiftState(WPARAM keys) {
@@ -77,7 +86,7 @@ TShiftState KeysToShiftState(WPARAM keys) {
     shift.Put(ssLeft, keys & MK_LBUTTON);
     shift.Put(ssRight, keys & MK_RBUTTON);
     shift.Put(ssMiddle, keys & MK_MBUTTON);
-    shift.Put(ssAlt, GetKeyState(VK_MENU) < 0);
+    shift.Put(ssAlt, HasWaited(keys) ? keys & altKey : GetKeyState(VK_MENU) < 0);
     return shift;
 }
 

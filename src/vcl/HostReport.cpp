@@ -3,11 +3,19 @@
 #include <utility>
 #include <vector>
 
+#include "vcl/Controls.h"
+
 int TReportScope::Depth = 0;
 static std::vector<MSG> held;
+static HWND pressed = nullptr;  // has the capture for a press that waits
+
+static void EndPress() {
+    if (const HWND window = std::exchange(pressed, nullptr); window && GetCapture() == window) ReleaseCapture();
+}
 
 TReportScope::~TReportScope() {
     if (--Depth > 0) return;
+    EndPress();
     for (const MSG& m : std::exchange(held, {})) PostMessageW(m.hwnd, m.message, m.wParam, m.lParam);
 }
 
@@ -16,24 +24,55 @@ bool WaitsForReport(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     return IsReporting();
 }
 
-static bool IsButtonRelease(UINT message) {
-    return message == WM_LBUTTONUP || message == WM_RBUTTONUP || message == WM_MBUTTONUP || message == WM_XBUTTONUP;
+// ---- The mouse
+
+static bool IsWheel(UINT message) {
+    return message == WM_MOUSEWHEEL || message == WM_MOUSEHWHEEL;
 }
 
-bool IsDroppedInput(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    if (!IsReporting()) return false;
-    if (IsButtonRelease(message)) {
-        if (GetCapture() == window) ReleaseCapture();  // the control hears that the drag is over
+static void HoldMouse(const MSG& m) {
+    if (m.message == WM_MOUSEMOVE && !held.empty() && held.back().message == WM_MOUSEMOVE) held.pop_back();
+    held.push_back(m);
+    if (m.message == WM_MOUSEMOVE || IsWheel(m.message)) return;
+    // A button that is let go beside our window would go to another one, and its drag would never end.
+    if (!(m.wParam & (MK_LBUTTON | MK_RBUTTON | MK_MBUTTON)))
+        EndPress();
+    else if (!GetCapture())
+        SetCapture(pressed = m.hwnd);
+}
+
+static void MakeMouseWait(HWND window, UINT message, WPARAM keys, LPARAM place) {
+    HoldMouse({window, message, KeysForLater(keys), place, 0, {}});
+    if (!HasWaited(keys)) return;
+    // What has waited behind it stays behind it, also where the host takes only some of the messages.
+    for (MSG m; PeekMessageW(&m, nullptr, WM_MOUSEFIRST, WM_MOUSELAST, PM_REMOVE | PM_QS_POSTMESSAGE);) HoldMouse(m);
+}
+
+// Windows chose the window before the messages in front of this one were handled: they may have begun or ended a drag,
+// or opened a dialog. False: it is still the right one.
+static bool SendsMouseOn(HWND window, UINT message, WPARAM keys, LPARAM place) {
+    HWND target = GetCapture();
+    if (!target && !(IsWindowVisible(window) && IsWindowEnabled(GetAncestor(window, GA_ROOT)))) return true;
+    if (IsWheel(message)) return false;
+    POINT p = {int16_t(LOWORD(place)), int16_t(HIWORD(place))};
+    ClientToScreen(window, &p);
+    if (!target) target = WindowFromPoint(p);
+    if (target == window) return false;
+    ScreenToClient(target, &p);
+    if (FindControl(target)) SendMessageW(target, message, keys, MAKELPARAM(p.x, p.y));
+    return true;
+}
+
+bool WithholdsInput(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    const bool isMouse = message >= WM_MOUSEFIRST && message <= WM_MOUSELAST;
+    if (!IsReporting()) return isMouse && HasWaited(wParam) && SendsMouseOn(window, message, wParam, lParam);
+    if (isMouse) {
+        MakeMouseWait(window, message, wParam, lParam);
         return true;
-    }
-    if (message == WM_MOUSEMOVE && GetCapture() == window) {
-        std::erase_if(held, [](const MSG& m) { return m.message == WM_MOUSEMOVE; });  // only the latest counts
-        return WaitsForReport(window, message, wParam, lParam);
     }
     const bool isEscape = message == WM_KEYDOWN && wParam == VK_ESCAPE;
     if (isEscape || message == WM_TOUCH) return WaitsForReport(window, message, wParam, lParam);
     const bool isKey = message >= WM_KEYFIRST && message <= WM_KEYLAST && message != WM_KEYUP && message != WM_SYSKEYUP;
-    const bool isMouse = (message > WM_MOUSEMOVE && message <= WM_MOUSELAST) ||
-                         (message > WM_NCMOUSEMOVE && message <= WM_NCXBUTTONDBLCLK);
-    return isKey || isMouse || message == WM_CONTEXTMENU || message == WM_SYSCOMMAND || message == WM_CLOSE;
+    const bool isFramePress = message > WM_NCMOUSEMOVE && message <= WM_NCXBUTTONDBLCLK;
+    return isKey || isFramePress || message == WM_CONTEXTMENU || message == WM_SYSCOMMAND || message == WM_CLOSE;
 }

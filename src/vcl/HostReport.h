@@ -2,8 +2,8 @@
 // Calls into the host that can come in the midst of our work: how far it is, what has changed, where a file lies.
 //
 // We handle no messages while we work, but the host may below such a call, and it may call us. Whatever would change
-// the sample or what belongs to it therefore asks IsReporting first: presses of keys and buttons are dropped, drags,
-// fingers, timers and news wait, commands are refused, and what the host opens is kept until later. UI thread only.
+// the sample or what belongs to it therefore asks IsReporting first: the mouse, fingers, timers and news wait, keys are
+// dropped, commands are refused, and what the host opens is kept until later. UI thread only.
 #include "vcl/Windows.h"
 
 class TReportScope {
@@ -36,6 +36,8 @@ private:
 
 // For messages that a window gets from ourselves. True: it comes once more when the call has returned.
 bool WaitsForReport(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
-// For all that a window gets. True: it was a press, or the release of a button: that ends a drag, but clicks nothing.
-// Or it comes once more: Escape, since it ends long work, the latest move of a drag, and what fingers do.
-bool IsDroppedInput(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+// For all that a window gets. True: it isn't to handle this now.
+// The mouse waits, in order, as in a host that handles no messages below our calls, and then goes where Windows would
+// send it: to no window that has been closed or disabled meanwhile. Fingers wait too, and Escape, since it ends long
+// work. Other keys are dropped: sent again, they would have lost their Ctrl. So are commands to a window's frame.
+bool WithholdsInput(HWND window, UINT message, WPARAM wParam, LPARAM lParam);

@@ -173,7 +173,7 @@ LRESULT CALLBACK TWinControl::MainWndProc(HWND window, UINT message, WPARAM wPar
     auto* control = reinterpret_cast<TWinControl*>(GetWindowLongPtrW(window, GWLP_USERDATA));
     if (!control) return DefWindowProcW(window, message, wParam, lParam);
     const TCallScope scope(control);
-    if (IsDroppedInput(window, message, wParam, lParam)) return 0;
+    if (WithholdsInput(window, message, wParam, lParam)) return 0;
     if (control->OfferKey(message, wParam, lParam)) return 0;
     TMessage m{message, wParam, lParam};
     control->HandleFromWindows(m);

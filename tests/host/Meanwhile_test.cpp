@@ -9,6 +9,8 @@
 
 namespace {
 
+constexpr int NormalizeX = 560, NormalizeY = 12;
+
 // The impulse of a project as it is heard: with the curves over it.
 TFrames SoundOf(const TPlugState& state) {
     TWAVSample sample;
@@ -120,6 +122,13 @@ struct TMeanwhile : TPlainHost {
         Pump(100);
         return StateOf(Host);
     }
+    void BelowNextCall(std::function<void()> act) {
+        Host.OnCall = [this, act](int) {
+            Host.OnCall = {};
+            act();
+            return false;
+        };
+    }
     std::function<void(int call)> Act;
     bool IsActing = false;
 };
@@ -171,6 +180,32 @@ TEST_F(TMeanwhile, WhatTheHostOpensBelowAnEditIsThereWhenItHasEnded) {
         }
 }
 
+TEST_F(TMeanwhile, APresetThatWaitsWithoutItsFileIsSavedWithTheSoundThatStays) {
+    Command(hcFadeIn, 2)();
+    const TFrames faded = SoundOf(StateOf(Host));
+    Preset.FileName = ExpandFileName(L"nowhere_ir.wav");
+    TPlugState saved;
+    BelowNextCall([&] {
+        SetState(Host, Preset);
+        saved = StateOf(Host);
+    });
+    Command(hcNormalize, 2)();
+    EXPECT_EQ(saved.Params, Preset.Params);
+    EXPECT_TRUE(IsLike(SoundOf(saved), faded));
+}
+
+TEST_F(TMeanwhile, WhatIsOpenedWhileAPresetIsReadComesAfterIt) {
+    BelowNextCall([&] { SetState(Host, Preset); });
+    SetState(Host, Start);
+    EXPECT_EQ(StateOf(Host).Params, Preset.Params);
+    EXPECT_EQ(StateOf(Host).FileName, ShortFile);
+
+    BelowNextCall([&] { Host.LoadImpulse(OtherFile); });
+    SetState(Host, Start);
+    EXPECT_EQ(StateOf(Host).Params, Start.Params);
+    EXPECT_EQ(StateOf(Host).FileName, OtherFile);
+}
+
 // The levels of a recording with its click are not those of a file.
 TEST_F(TMeanwhile, AFileThatWaitsIsSavedWithTheSettingsThatItWillHave) {
     TFrames click(2 * 12000);
@@ -182,16 +217,11 @@ TEST_F(TMeanwhile, AFileThatWaitsIsSavedWithTheSettingsThatItWillHave) {
     Command(hcRecord, 2)();
     ASSERT_FALSE(StateOf(Host).Flags.Normalize);
     TPlugState saved;
-    Act = [&](int) {
+    BelowNextCall([&] {
         Host.LoadImpulse(OtherFile);
         saved = StateOf(Host);
-    };
-    Host.OnCall = [this](int) {
-        std::exchange(Act, [](int) {})(0);
-        return false;
-    };
+    });
     Command(hcNormalize, 2)();
-    Host.OnCall = {};
     const TPlugState state = StateOf(Host);
     EXPECT_TRUE(state.Flags.Normalize && saved.Flags.Normalize);
     EXPECT_EQ(saved.Params, state.Params);
@@ -210,11 +240,7 @@ TEST_F(TMeanwhile, AnOfflineHostRendersWhatItHasOpenedBelowAnEdit) {
     play();
     const TFrames wanted = play();
     SetState(Host, Start);
-    Act = [this](int) { SetState(Host, Preset); };
-    Host.OnCall = [this](int) {
-        std::exchange(Act, [](int) {})(0);
-        return false;
-    };
+    BelowNextCall([this] { SetState(Host, Preset); });
     Command(hcNormalize, 2)();
     for (int i = 0; i < 10; i++) play();
     EXPECT_TRUE(IsLike(play(), wanted));
@@ -266,22 +292,99 @@ TEST_F(TMeanwhile, NothingStaysPressedThatIsLetGoBelowAnEdit) {
     PressMouse(TButton::Right);
     Picture();
     Command(hcStop, 2)();
-    Act = [this](int) {
+    BelowNextCall([this] {
         ReleaseMouse();
         Command(hcStop, 0)();
-    };
-    Host.OnCall = [this](int) {
-        std::exchange(Act, [](int) {})(0);
-        return false;
-    };
+    });
     Command(hcNormalize, 2)();
-    Host.OnCall = {};
     ReleaseMouse(TButton::Right);
     const int wet = Param(1);
     MoveMouse(knob.X, knob.Y - 30);
     EXPECT_EQ(Param(1), wet);
     Pump(500);  // the button's light fades
     EXPECT_EQ(Changes({40, 112, 60, 132}), 0);
+}
+
+// A pen or a quick hand: the press is handled below the hover text that the move in front of it brings.
+TEST_F(TMeanwhile, APressThatFollowsTheMouseAtOnceIsNotLost) {
+    for (const bool takesAll : {true, false}) {  // of the messages that wait, or only one
+        SCOPED_TRACE(takesAll);
+        int calls = 0;
+        Host.OnCall = [&](int) {
+            if (++calls > 1000) return false;
+            if (takesAll) TPlugHost::PumpMessages();
+            if (MSG m; PeekMessageW(&m, nullptr, WM_MOUSEFIRST, WM_MOUSELAST, PM_REMOVE)) DispatchMessageW(&m);
+            return false;
+        };
+        const auto atOnce = [&](TPoint from, TPoint to) {
+            MoveMouse(At(300, 140).X, At(300, 140).Y);
+            PumpAfterInput = false;
+            DragMouse(from, to, from == to ? 0 : 3);
+            PumpAfterInput = true;
+            Pump(100);
+            EXPECT_EQ(GetCapture(), nullptr);
+        };
+        const TPlugState before = StateOf(Host);
+        atOnce(At(NormalizeX, NormalizeY), At(NormalizeX, NormalizeY));
+        EXPECT_NE(StateOf(Host).Flags.Normalize, before.Flags.Normalize);
+        atOnce(At(161, 30), At(161, takesAll ? -15 : 60));  // the first ends on the host's frame
+        EXPECT_NE(Param(1), before.Params[1]);
+        EXPECT_LT(calls, 200) << "it circles";
+        Host.OnCall = {};
+    }
+}
+
+TEST_F(TMeanwhile, TheMouseWaitsThroughAnEditAndThenActsOnce) {
+    const auto belowEdit = [&](const std::function<void()>& act) {
+        bool isFirst = true;
+        Host.OnCall = [&](int) {
+            if (std::exchange(isFirst, false)) act();
+            TPlugHost::PumpMessages();
+            return false;
+        };
+        Command(hcFadeIn, 2)();
+        Host.OnCall = {};
+        Pump(100);
+        EXPECT_EQ(GetCapture(), nullptr);
+    };
+    const auto isNormalized = [&] { return StateOf(Host).Flags.Normalize; };
+    belowEdit([&] {
+        Click(NormalizeX, NormalizeY);
+        EXPECT_TRUE(isNormalized());
+    });
+    EXPECT_FALSE(isNormalized());
+
+    // Windows gives the click to the control whose release it follows.
+    MoveMouse(At(300, 230).X, At(300, 230).Y);
+    PressMouse();
+    belowEdit([&] {
+        ReleaseMouse();
+        Click(NormalizeX, NormalizeY);
+    });
+    EXPECT_TRUE(isNormalized());
+
+    const int wet = Param(1);
+    belowEdit([&] { DragMouse(At(161, 30), At(161, -15)); });  // out of our window
+    EXPECT_GT(Param(1), wet);
+    belowEdit([&] {
+        PressKey(VK_MENU);  // back to its default
+        Click(161, 30);
+        ReleaseKey(VK_MENU);
+    });
+    EXPECT_EQ(Param(1), wet);
+
+    // No press gets below a dialog of the host's, or into a window that it has closed.
+    belowEdit([&] {
+        Click(NormalizeX, NormalizeY);
+        EnableWindow(MainWindow.Handle, FALSE);
+    });
+    EnableWindow(MainWindow.Handle, TRUE);
+    EXPECT_TRUE(isNormalized());
+    belowEdit([&] {
+        Click(NormalizeX, NormalizeY);
+        Window.ShowPlug(false);
+    });
+    EXPECT_TRUE(isNormalized());
 }
 
 TEST_F(TMeanwhile, EscapeEndsLongWorkAlsoWhereTheHostTakesTheKey) {
