@@ -1,8 +1,9 @@
 #!/bin/bash
 # Speech and music with hiss and hum, clicks or clipped peaks: how far the restoration plug-in and other programs bring
-# them back to the clean original. Needs sox, ffmpeg and espeak-ng.
+# them back to the clean original.
 set -euo pipefail
 root=$(cd "$(dirname "$0")/.." && pwd)
+"$root/cmake/setup.sh" espeak-ng
 dir=$(mktemp -d)
 trap 'rm -rf "$dir"' EXIT
 cd "$dir"

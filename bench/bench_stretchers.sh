@@ -2,10 +2,7 @@
 # Two well-known stretchers do what bench_stretchers.cpp did with the files that it left here. Then all are compared.
 set -euo pipefail
 trap 'rm -f {drums,chords,voice}-{source,wanted,ours,rubberband,soundstretch}.wav' EXIT
-if ! command -v rubberband soundstretch >/dev/null; then
-  as_root=; [ "$(id -u)" = 0 ] || as_root=sudo
-  $as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq rubberband-cli soundstretch >/dev/null
-fi
+cmake/setup.sh rubberband-cli soundstretch
 run() {
   local program=$1 kind=$2 best=999999999999 start time; shift 2
   for _ in 1 2 3; do

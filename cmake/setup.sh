@@ -1,13 +1,14 @@
 #!/bin/bash
 # Makes a bare machine ready: packages, third-party libraries, Wine prefix and the configured build folder.
 # What is there already is left alone, so a second call takes no time.
+#   cmake/setup.sh [PACKAGE...]    these too: what a benchmark compares with
 set -euo pipefail
 cd "$(dirname "$0")/.."
 
 packages="g++-mingw-w64-x86-64-posix libz-mingw-w64-dev wine wine64 xvfb cmake ninja-build googletest
   dpkg-dev pkg-config make patch python3 sox libsox-fmt-all flac ffmpeg vorbis-tools wavpack lame imagemagick fonts-open-sans fonts-dejavu-core"
 missing=
-for package in $packages; do
+for package in $packages "$@"; do
   [ "$(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null || true)" = installed ] || missing+=" $package"
 done
 if [ -n "$missing" ]; then
