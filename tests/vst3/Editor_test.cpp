@@ -94,8 +94,8 @@ TEST_F(VST3Editing, AnEditorOpensAgainOrSaysThatItDoesNot) {
 // An editor that nobody here wrote, where somebody has built one.
 TEST_F(VST3Editing, AForeignKnobTurns) {
     TPluginCreateInfo info;
-    SetFixedText(info.FileName, SharedFolder::Beside(L"..\\..\\foreign\\3BandEQ.vst3"));
-    if (!DirectoryExists(GetFixedText(info.FileName))) GTEST_SKIP();
+    SetFixedText(info.FileName, ForeignModule());
+    if (!DirectoryExists(ForeignModule())) GTEST_SKIP() << NoForeignModule;
     Plugin = std::make_unique<TVST3Plugin>(&Host, &info, TPluginSettings());
     ASSERT_TRUE(Plugin->Loaded && Editor().Open(nullptr, Window, 0, 0, false));
     Pump(300);

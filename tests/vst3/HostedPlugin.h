@@ -52,6 +52,10 @@ protected:
     static constexpr int Block = 64;
     static String PairModule() { return SharedFolder::Beside(L"vst3\\Pair.vst3"); }
     static String SingleModule() { return SharedFolder::Beside(L"vst3\\Single.vst3"); }
+    static String ForeignModule() { return SharedFolder::Beside(L"..\\..\\foreign\\3BandEQ.vst3"); }
+    static constexpr char NoForeignModule[] =
+        "build/foreign/3BandEQ.vst3 is missing: build it for Windows from Debian's source package dpf-plugins, with "
+        "the framework in the package dpf-source";
 
     static TPluginCreateInfo InfoOf(TFault fault) {
         TPluginCreateInfo info;

@@ -130,8 +130,8 @@ TEST_F(VST3Plugin, TheModuleWorksUntilItsLastPluginGoes) {
 // The same with a module that nobody here wrote, where somebody has built one.
 TEST_F(VST3Plugin, AForeignModuleLeavesNothingBehind) {
     TPluginCreateInfo info;
-    SetFixedText(info.FileName, SharedFolder::Beside(L"..\\..\\foreign\\3BandEQ.vst3"));
-    if (!DirectoryExists(GetFixedText(info.FileName))) GTEST_SKIP();
+    SetFixedText(info.FileName, ForeignModule());
+    if (!DirectoryExists(ForeignModule())) GTEST_SKIP() << NoForeignModule;
     const auto memory = [] {
         PROCESS_MEMORY_COUNTERS_EX counters{};
         K32GetProcessMemoryInfo(GetCurrentProcess(), reinterpret_cast<PROCESS_MEMORY_COUNTERS*>(&counters),
@@ -388,8 +388,8 @@ TEST_F(VST3Plugin, ChangesAreInTheStateAtOnce) {
 TEST_F(VST3Plugin, ChangesAreInAForeignStateAtOnce) {
     constexpr int low = 3;
     TPluginCreateInfo info;
-    SetFixedText(info.FileName, SharedFolder::Beside(L"..\\..\\foreign\\3BandEQ.vst3"));
-    if (!DirectoryExists(GetFixedText(info.FileName))) GTEST_SKIP();
+    SetFixedText(info.FileName, ForeignModule());
+    if (!DirectoryExists(ForeignModule())) GTEST_SKIP() << NoForeignModule;
     Plugin = std::make_unique<TVST3Plugin>(&Host, &info, TPluginSettings());
     ASSERT_EQ(Plugin->GetParamName(low), L"Low");
     Plugin->SetParamValue(low, 0.75f, false);

@@ -9,7 +9,7 @@
 
 namespace scripting {
 
-constexpr TColor DescriptionColor = 14407633, ErrorColor = 0x0000FF;
+constexpr TColor DescriptionColor = 14407633, ErrorColor = 0x949CFF;  // pure red can't be read on the dark grey
 
 void TScriptDialog::Build() {
     TMEBaseModalForm::Build();
