@@ -48,8 +48,9 @@ void TTestPlug::OpenProject(TStream& stream) {
     if (turn > LatestOpened || !Waiting || !Waiting->IsFile) return SetWaiting(std::move(project), turn);
     // A file that has come meanwhile takes the place of the project's impulse, not of all that it holds.
     const String file = Waiting->Impulse.Sample->FileName;
-    SetWaiting(std::move(project), ++OpenTurn);
-    OpenFile(file);
+    const uint32_t again = ++OpenTurn;
+    SetWaiting(std::move(project), again);
+    if (LatestOpened == again) OpenFile(file);
 }
 
 void TTestPlug::OpenFile(const String& fileName) {
