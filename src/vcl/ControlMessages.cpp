@@ -76,6 +76,10 @@ bool HasWaited(WPARAM keys) {
     return keys & waitedKey;
 }
 
+WPARAM PlainKeys(WPARAM keys) {
+    return keys & ~(waitedKey | altKey | penCommandKey | touchKey | penKey);
+}
+
 TShiftState KeysToShiftState(WPARAM keys) {
     TShiftState shift = PointerShiftState();
     if (keys & touchKey) shift += ssTouch;

@@ -217,6 +217,7 @@ TShiftState KeysToShiftState(WPARAM keys);        // of a mouse message
 WPARAM PointerToKeys(TShiftState shift);          // keeps finger or pen in the keys of a message that is posted anew
 WPARAM KeysForLater(WPARAM keys);                 // the same and Alt, for one that has to wait
 bool HasWaited(WPARAM keys);                      // they come from there
+WPARAM PlainKeys(WPARAM keys);                    // without all that, for a window of somebody else
 TShiftState KeyDataToShiftState(LPARAM keyData);  // of a key message
 
 String GetLongHint(const String& hint);  // after the "|"; without one everything

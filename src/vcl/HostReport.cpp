@@ -1,7 +1,6 @@
 #include "vcl/HostReport.h"
 
 #include <utility>
-#include <vector>
 
 #include "vcl/Controls.h"
 
@@ -41,11 +40,18 @@ static void HoldMouse(const MSG& m) {
         SetCapture(pressed = m.hwnd);
 }
 
+std::vector<MSG> TakePostedMouse() {
+    std::vector<MSG> posted;
+    for (MSG m; PeekMessageW(&m, nullptr, WM_MOUSEFIRST, WM_MOUSELAST, PM_REMOVE | PM_QS_POSTMESSAGE);)
+        posted.push_back(m);
+    return posted;
+}
+
 static void MakeMouseWait(HWND window, UINT message, WPARAM keys, LPARAM place) {
     HoldMouse({window, message, KeysForLater(keys), place, 0, {}});
     if (!HasWaited(keys)) return;
     // What has waited behind it stays behind it, also where the host takes only some of the messages.
-    for (MSG m; PeekMessageW(&m, nullptr, WM_MOUSEFIRST, WM_MOUSELAST, PM_REMOVE | PM_QS_POSTMESSAGE);) HoldMouse(m);
+    for (const MSG& m : TakePostedMouse()) HoldMouse(m);
 }
 
 // Windows chose the window before the messages in front of this one were handled: they may have begun or ended a drag,
@@ -58,8 +64,14 @@ static bool SendsMouseOn(HWND window, UINT message, WPARAM keys, LPARAM place) {
     ClientToScreen(window, &p);
     if (!target) target = WindowFromPoint(p);
     if (target == window) return false;
+    if (!FindControl(target)) {  // what was meant for the host has come to us while a release waited
+        if (GetWindowThreadProcessId(target, nullptr) != GetCurrentThreadId() || !IsWindowEnabled(target)) return true;
+        if (target != GetCapture() && SendMessageW(target, WM_NCHITTEST, 0, MAKELPARAM(p.x, p.y)) != HTCLIENT)
+            return true;
+        keys = PlainKeys(keys);
+    }
     ScreenToClient(target, &p);
-    if (FindControl(target)) SendMessageW(target, message, keys, MAKELPARAM(p.x, p.y));
+    SendMessageW(target, message, keys, MAKELPARAM(p.x, p.y));
     return true;
 }
 

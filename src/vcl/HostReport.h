@@ -4,6 +4,8 @@
 // We handle no messages while we work, but the host may below such a call, and it may call us. Whatever would change
 // the sample or what belongs to it therefore asks IsReporting first: the mouse, fingers, timers and news wait, keys are
 // dropped, commands are refused, and what the host opens is kept until later. UI thread only.
+#include <vector>
+
 #include "vcl/Windows.h"
 
 class TReportScope {
@@ -41,3 +43,5 @@ bool WaitsForReport(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 // send it: to no window that has been closed or disabled meanwhile. Fingers wait too, and Escape, since it ends long
 // work. Other keys are dropped: sent again, they would have lost their Ctrl. So are commands to a window's frame.
 bool WithholdsInput(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+// Takes the mouse's messages that have waited out of the queue: for whoever posts one that belongs in front of them.
+std::vector<MSG> TakePostedMouse();

@@ -363,6 +363,28 @@ TEST_F(TMeanwhile, TheMouseWaitsThroughAnEditAndThenActsOnce) {
     });
     EXPECT_TRUE(isNormalized());
 
+    // The same for a click on a window of the host's.
+    const TPoint beside = At(0, 450);
+    const HWND box = CreateWindowW(L"Button", L"", WS_POPUP | WS_VISIBLE | BS_AUTOCHECKBOX, beside.X, beside.Y, 50, 50,
+                                   nullptr, nullptr, nullptr, nullptr);
+    MoveMouse(At(300, 230).X, At(300, 230).Y);
+    PressMouse();
+    belowEdit([&] {
+        ReleaseMouse();
+        ClickAt(beside.X + 10, beside.Y + 25);
+    });
+    EXPECT_EQ(SendMessageW(box, BM_GETCHECK, 0, 0), BST_CHECKED);
+    DestroyWindow(box);
+
+    // The first opens a menu, and the second closes it.
+    for (const bool wanted : {false, true}) {
+        belowEdit([&] {
+            Click(261, 122);
+            Click(NormalizeX, NormalizeY);
+        });
+        EXPECT_EQ(isNormalized(), wanted);
+    }
+
     const int wet = Param(1);
     belowEdit([&] { DragMouse(At(161, 30), At(161, -15)); });  // out of our window
     EXPECT_GT(Param(1), wet);

@@ -9,6 +9,7 @@
 #include "ui/menus/QuickPopupRun.h"
 #include "ui/menus/QuickPopupWindow.h"
 #include "vcl/Application.h"
+#include "vcl/HostReport.h"
 
 struct TQuickPopupRun::TMouseInput {
     MSG& Message;
@@ -154,6 +155,8 @@ void TQuickPopupRun::PassClickOn(const TMouseInput& input) {
         message.lParam = MAKELPARAM(p.x, p.y);
     }
     const WPARAM keys = message.wParam | PointerToKeys(input.Pointer);
+    const std::vector<MSG> behind = TakePostedMouse();  // its release may be among them
     PostMessageW(message.hwnd, WM_MOUSEMOVE, keys, message.lParam);
     PostMessageW(message.hwnd, message.message, keys, message.lParam);
+    for (const MSG& m : behind) PostMessageW(m.hwnd, m.message, m.wParam, m.lParam);
 }
