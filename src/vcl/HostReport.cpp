@@ -25,10 +25,6 @@ bool WaitsForReport(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
 
 // ---- The mouse
 
-static bool IsWheel(UINT message) {
-    return message == WM_MOUSEWHEEL || message == WM_MOUSEHWHEEL;
-}
-
 static void HoldMouse(const MSG& m) {
     if (m.message == WM_MOUSEMOVE && !held.empty() && held.back().message == WM_MOUSEMOVE) held.pop_back();
     held.push_back(m);
@@ -60,8 +56,7 @@ static bool SendsMouseOn(HWND window, UINT message, WPARAM keys, LPARAM place) {
     HWND target = GetCapture();
     if (!target && !(IsWindowVisible(window) && IsWindowEnabled(GetAncestor(window, GA_ROOT)))) return true;
     if (IsWheel(message)) return false;
-    POINT p = {int16_t(LOWORD(place)), int16_t(HIWORD(place))};
-    ClientToScreen(window, &p);
+    POINT p = ScreenPointOf({window, message, keys, place, 0, {}});
     if (!target) target = WindowFromPoint(p);
     if (target == window) return false;
     if (!FindControl(target)) {  // what was meant for the host has come to us while a release waited

@@ -29,6 +29,16 @@ struct TMessage {
     int WheelDelta() const { return int16_t(HIWORD(WParam)); }
 };
 
+inline bool IsWheel(UINT message) {
+    return message == WM_MOUSEWHEEL || message == WM_MOUSEHWHEEL;
+}
+// Of a message of the mouse: only those of the wheel carry it like that.
+inline POINT ScreenPointOf(const MSG& message) {
+    POINT p = {int16_t(LOWORD(message.lParam)), int16_t(HIWORD(message.lParam))};
+    if (!IsWheel(message.message)) ClientToScreen(message.hwnd, &p);
+    return p;
+}
+
 // ---- What controls tell each other. W and L are the message's parameters.
 enum : UINT {
     CM_BASE = 0xB000,

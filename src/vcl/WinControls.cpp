@@ -217,8 +217,7 @@ bool TWinControl::IsControlMouseMsg(TMessage& message) {
 }
 
 void TWinControl::WndProc(TMessage& message) {
-    const bool mouse = message.Msg >= WM_MOUSEFIRST && message.Msg <= WM_MOUSELAST && message.Msg != WM_MOUSEWHEEL &&
-                       message.Msg != WM_MOUSEHWHEEL;
+    const bool mouse = message.Msg >= WM_MOUSEFIRST && message.Msg <= WM_MOUSELAST && !IsWheel(message.Msg);
     TWeakRef self(this);
     if (message.Msg == WM_SETFOCUS) {
         TForm* form = GetParentForm(this);

@@ -22,23 +22,16 @@ struct TQuickPopupRun::TMouseInput {
     }
 };
 
-static TPoint ScreenPointOf(const MSG& message) {
-    POINT p = {int16_t(LOWORD(message.lParam)), int16_t(HIWORD(message.lParam))};
-    const bool isWheel = message.message == WM_MOUSEWHEEL || message.message == WM_MOUSEHWHEEL;
-    if (!isWheel) ClientToScreen(message.hwnd, &p);
-    return {p.x, p.y};
-}
-
 static bool IsFar(TPoint a, TPoint b, int distance) {
     return std::abs(a.X - b.X) > distance || std::abs(a.Y - b.Y) > distance;
 }
 
 void TQuickPopupRun::HandleMouse(MSG& message) {
-    const TPoint p = ScreenPointOf(message);
+    const auto [x, y] = ScreenPointOf(message);
+    const TPoint p = {x, y};
     const TShiftState pointer = KeysToShiftState(message.wParam) * TShiftState{ssTouch, ssPen, ssCommand};
     const TMouseInput input = {message, p, FMenu->WindowAt(p), pointer};
-    const bool isWheel = message.message == WM_MOUSEWHEEL || message.message == WM_MOUSEHWHEEL;
-    if (!isWheel && IsForScrollBar(input)) return Dispatch(message);
+    if (!IsWheel(message.message) && IsForScrollBar(input)) return Dispatch(message);
     switch (message.message) {
         case WM_MOUSEMOVE:
             return MoveMouse(input);
