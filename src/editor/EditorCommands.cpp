@@ -15,23 +15,6 @@ std::unique_ptr<TSpectralMixTool> (*OpenSpectralMixTool)(TMEnvEditor& editor) = 
 
 namespace {
 
-enum TEditCommand {
-    ecCut,
-    ecCopy,
-    ecPasteInsert,
-    ecPasteReplace,
-    ecPasteMix,
-    ecTrim,
-    ecInsertSilence,
-    ecDeleteAfterLoop,
-    ecDelete,
-    ecClear,
-    ecGenerateNoise,
-    ecPasteMixEnvelope,
-    ecPasteMixSpectral,
-    ecCount
-};
-
 constexpr const wchar_t* StepNames[ecCount] = {L"cut",
                                                L"",
                                                L"paste insert",

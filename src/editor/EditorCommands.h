@@ -14,13 +14,51 @@ public:
 // commands that need it are greyed.
 extern std::unique_ptr<TSpectralMixTool> (*OpenSpectralMixTool)(TMEnvEditor& editor);
 
+// What an item of the Edit menu does: its Tag.
+enum TEditCommand {
+    ecCut,
+    ecCopy,
+    ecPasteInsert,
+    ecPasteReplace,
+    ecPasteMix,
+    ecTrim,
+    ecInsertSilence,
+    ecDeleteAfterLoop,
+    ecDelete,
+    ecClear,
+    ecGenerateNoise,
+    ecPasteMixEnvelope,
+    ecPasteMixSpectral,
+    ecCount
+};
+
+// The same of those items of the Tools menu that process the selection at a click.
+enum TWaveCommand {
+    wcCenter,
+    wcNormalize,
+    wcReverse,
+    wcInvert,
+    wcSwapChannels,
+    wcGateNoise,
+    wcTrimNoiseAndSlice,
+    wcTrimSideNoise,
+    wcFadeIn,
+    wcFadeOut,
+    wcMonoIfMono,
+    wcDeclickIn,
+    wcDeclickOut,
+    wcLeftToMono,
+    wcRightToMono,
+    wcLossyNormalize,
+    wcCount
+};
+
 class TEditorCommands {
 public:
     explicit TEditorCommands(TMEnvEditor& editor) : Editor(editor) {}
 
-    // ---- Edit menu. Tag: 0 cut, 1 copy, 2 paste insert, 3 replace, 4 mix, 5 trim, 6 insert silence, 7 delete after
-    // the loop, 8 delete, 9 clear, 10 generate noise, 11 paste mix (envelope), 12 (spectral)
-    void WDelMenuClick(TObject* sender);
+    // ---- Edit menu
+    void WDelMenuClick(TObject* sender);  // does the TEditCommand that the sender's Tag names
     void EditMenuCommand(TObject* sender) { WDelMenuClick(sender); }
     void DeselMenuClick(TObject* sender);
     void SelZoomMenuClick(TObject* sender);
@@ -36,7 +74,7 @@ public:
     void ClearSample();  // for a fresh start
 
     // ---- Tools menu
-    void NormalizeMenuClick(TObject* sender);  // processes the selection; the Tags stand in EditorCommands_Tools.cpp
+    void NormalizeMenuClick(TObject* sender);  // the same with a TWaveCommand
     void WaveCommand(TObject* sender) { NormalizeMenuClick(sender); }
     void GetNoiseThresMenuClick(TObject* sender);
     void ScratchMenuClick(TObject* sender);  // plays the sample by lane 3

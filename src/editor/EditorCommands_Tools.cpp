@@ -1,5 +1,4 @@
 // The commands of the Tools menu that process the selection at a click.
-#include <array>
 #include <cmath>
 
 #include "dsp/SoundProcs_Texts.h"
@@ -19,7 +18,8 @@ struct TRange {
     float Gain = 1;
 };
 
-struct TWaveCommand {
+struct TWaveCommandRow {
+    TWaveCommand Command;
     const wchar_t* StepName;
     void (*Run)(TRange& range);
     int Before = 0, After = 0;  // what keeps the edges free of clicks
@@ -48,34 +48,44 @@ void NormalizeByPhase(TRange& r) {
     }
 }
 
-constexpr int LossyNormalize = 15;
-constexpr std::array<TWaveCommand, 16> Commands = {{
-    {L"center", [](TRange& r) { r.Sample.RemoveDCOffset(r.First, r.Last); }, CaptureEdges, FadeBoth & ~ceDropAtEnds},
-    {L"normalize", Normalize, CaptureEdges, FadeBoth},
-    {L"reverse", [](TRange& r) { r.Sample.Reverse(r.First, r.Last); }, CaptureEdges, FadeBoth},
-    {L"reverse polarity", [](TRange& r) { r.Sample.Invert(r.First, r.Last); }, CaptureEdges, FadeBoth},
-    {L"swap channels", [](TRange& r) { r.Sample.SwapChannels(r.First, r.Last); }, CaptureEdges, FadeBoth},
-    {L"gate noise", [](TRange& r) { GateNoise(r, false, false); }},
-    {L"trim all noise & slice up", [](TRange& r) { GateNoise(r, true, false); }},
-    {L"trim side noise", [](TRange& r) { GateNoise(r, false, true); }},
-    {L"fade in", [](TRange& r) { r.Sample.Fade(r.First, r.Last, 0, 1, fsWeighted | fsSoftWhenShort, 0.999999f); },
-     CaptureLeft, FadeBoth & ~ceRightEdge},
-    {L"fade out", [](TRange& r) { r.Sample.Fade(r.First, r.Last, 1, 0, fsWeighted | fsSoftWhenShort, 0.9999f); },
-     CaptureRight, FadeBoth & ~ceLeftEdge},
-    {L"convert mono signal to mono format", ConvertMonoContent},
-    {L"declick in", [](TRange& r) { r.Sample.SweepFade(r.First, r.Last, false, 1); }},
-    {L"declick out", [](TRange& r) { r.Sample.SweepFade(r.First, r.Last, true, 1); }},
-    {L"left to mono", [](TRange& r) { r.Sample.ExtractChannel(r.First, r.Last, 0); }, CaptureEdges, FadeBoth},
-    {L"right to mono", [](TRange& r) { r.Sample.ExtractChannel(r.First, r.Last, 1); }, CaptureEdges, FadeBoth},
-    {L"lossy normalize", NormalizeByPhase, CaptureEdges, FadeBoth},
-}};
+constexpr TWaveCommandRow Commands[] = {
+    {wcCenter, L"center", [](TRange& r) { r.Sample.RemoveDCOffset(r.First, r.Last); }, CaptureEdges,
+     FadeBoth & ~ceDropAtEnds},
+    {wcNormalize, L"normalize", Normalize, CaptureEdges, FadeBoth},
+    {wcReverse, L"reverse", [](TRange& r) { r.Sample.Reverse(r.First, r.Last); }, CaptureEdges, FadeBoth},
+    {wcInvert, L"reverse polarity", [](TRange& r) { r.Sample.Invert(r.First, r.Last); }, CaptureEdges, FadeBoth},
+    {wcSwapChannels, L"swap channels", [](TRange& r) { r.Sample.SwapChannels(r.First, r.Last); }, CaptureEdges,
+     FadeBoth},
+    {wcGateNoise, L"gate noise", [](TRange& r) { GateNoise(r, false, false); }},
+    {wcTrimNoiseAndSlice, L"trim all noise & slice up", [](TRange& r) { GateNoise(r, true, false); }},
+    {wcTrimSideNoise, L"trim side noise", [](TRange& r) { GateNoise(r, false, true); }},
+    {wcFadeIn, L"fade in",
+     [](TRange& r) { r.Sample.Fade(r.First, r.Last, 0, 1, fsWeighted | fsSoftWhenShort, 0.999999f); }, CaptureLeft,
+     FadeBoth & ~ceRightEdge},
+    {wcFadeOut, L"fade out",
+     [](TRange& r) { r.Sample.Fade(r.First, r.Last, 1, 0, fsWeighted | fsSoftWhenShort, 0.9999f); }, CaptureRight,
+     FadeBoth & ~ceLeftEdge},
+    {wcMonoIfMono, L"convert mono signal to mono format", ConvertMonoContent},
+    {wcDeclickIn, L"declick in", [](TRange& r) { r.Sample.SweepFade(r.First, r.Last, false, 1); }},
+    {wcDeclickOut, L"declick out", [](TRange& r) { r.Sample.SweepFade(r.First, r.Last, true, 1); }},
+    {wcLeftToMono, L"left to mono", [](TRange& r) { r.Sample.ExtractChannel(r.First, r.Last, 0); }, CaptureEdges,
+     FadeBoth},
+    {wcRightToMono, L"right to mono", [](TRange& r) { r.Sample.ExtractChannel(r.First, r.Last, 1); }, CaptureEdges,
+     FadeBoth},
+    {wcLossyNormalize, L"lossy normalize", NormalizeByPhase, CaptureEdges, FadeBoth},
+};
+static_assert([] {
+    for (int i = 0; i < wcCount; ++i)
+        if (Commands[i].Command != i) return false;
+    return std::size(Commands) == size_t(wcCount);
+}());
 
 }  // namespace
 
 void TEditorCommands::NormalizeMenuClick(TObject* sender) {
     const size_t tag = size_t(static_cast<TComponent*>(sender)->Tag);
-    if (!Editor.Sample || tag >= Commands.size()) return;
-    const TWaveCommand& command = Commands[tag];
+    if (!Editor.Sample || tag >= std::size(Commands)) return;
+    const TWaveCommandRow& command = Commands[tag];
     float gain = 1;
     constexpr TMEUpdate flags = MEUpdate_Waveform | MEUpdate_Format | MEUpdate_Selection | MEUpdate_Regions |
                                 MEUpdate_Points | MEUpdate_Tensions;
@@ -91,7 +101,7 @@ void TEditorCommands::NormalizeMenuClick(TObject* sender) {
             Editor.SetSelection(Editor.SelStart, Editor.View->SamplesToTime(double(range.Last) + 1));
         gain = range.Gain;
     });
-    if (tag == LossyNormalize)
+    if (tag == wcLossyNormalize)
         Editor.SetStatusText(L"Gain: " + FloatToStrF(AmpToDB(std::abs(gain)), 1) + L"dB  " + FloatToStrF(gain, 2));
 }
 

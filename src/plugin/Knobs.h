@@ -1,5 +1,5 @@
 #pragma once
-// The reverb's knobs. A new one is a row here, and what it does: in TTestPlug::HandleParam for a parameter of the host,
+// The reverb's knobs. A new one is a row here, and what it does: in TTestPlug::TurnParam for a parameter of the host,
 // in TTestPlug::ImpulseKnobChanged for one that changes the impulse. Projects keep it without more.
 #include <array>
 #include <cmath>

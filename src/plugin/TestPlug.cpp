@@ -98,7 +98,7 @@ int32_t TTestPlug::TurnParam(int32_t index, int32_t value, int32_t flags) {
             Levels.Input.SetPanSeparation(0, 1, float(value * 0.001), false);
         else if (knob == TKnob::WetWidth)
             Levels.Wet.SetPanSeparation(0, 1, float(value * 0.001), false);
-        else
+        else if (knob == TKnob::Wet)
             WetGain = WetLevel(value);
         LevelsChanged();
     }

@@ -112,17 +112,17 @@ struct EditorCommands : TEditorWindowTest {
     }
 };
 
-constexpr int Cut = 0, Copy = 1, PasteInsert = 2, PasteReplace = 3, PasteMix = 4, TrimRange = 5, InsertSilence = 6,
-              DeleteAfterLoop = 7, Delete = 8, Clear = 9, PasteMixEnvelope = 11;
-
 using TCommand = std::function<void(EditorCommands&)>;
 
-// Every command that changes something, but for those that open a menu or a dialog.
+// Every command that changes something, but for those that open a menu or a dialog, and the slow one that tries
+// hundreds of phases.
 std::vector<TCommand> AllCommands() {
     std::vector<TCommand> commands;
-    for (const int tag : {0, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11})
-        commands.push_back([tag](EditorCommands& t) { t.EditMenu(tag); });
-    for (int tag = 0; tag < 15; tag++) commands.push_back([tag](EditorCommands& t) { t.Tool(tag); });
+    for (int tag = 0; tag < ecCount; tag++)
+        if (tag != ecCopy && tag != ecPasteMixSpectral)
+            commands.push_back([tag](EditorCommands& t) { t.EditMenu(tag); });
+    for (int tag = 0; tag < wcCount; tag++)
+        if (tag != wcLossyNormalize) commands.push_back([tag](EditorCommands& t) { t.Tool(tag); });
     for (const auto handler : {&TEditorRegions::AddDownbeatMenuClick, &TEditorRegions::DelRegionsMenuClick,
                                &TEditorRegions::RegionsToWMenuClick, &TEditorRegions::AutoRoughMenuClick,
                                &TEditorRegions::ZXCheckRegionsMenuClick, &TEditorRegions::NormalizeRegionsMenuClick,
@@ -155,7 +155,7 @@ TEST_F(EditorCommands, AnySeriesOfCommandsCanBeUndoneCompletely) {
             if (below(3)) Select(first, first + below(5000));
             const int steps = Editor.Undo->UndoCount();
             commands[size_t(below(int(commands.size())))](*this);
-            if (Sample->Length > 200000) EditMenu(TrimRange);
+            if (Sample->Length > 200000) EditMenu(ecTrim);
             if (Editor.Undo->UndoCount() == steps) continue;
             ASSERT_EQ(Editor.EditDepth(), 0);
         }
@@ -206,10 +206,10 @@ TEST_F(EditorCommands, AFullDiskIsToldAndCostsNoStep) {
     const TSnapshot original(Editor);
     {
         const TFullDisk disk(1000);
-        Tool(1);
-        Tool(8);
+        Tool(wcNormalize);
+        Tool(wcFadeIn);
         EXPECT_EQ(Status.find(L"The disk is full."), 0u);
-        Tool(15);  // tells its gain, too
+        Tool(wcLossyNormalize);  // tells its gain, too
         Pump();
         EXPECT_EQ(Status.find(L"The disk is full."), 0u) << StringToUtf8(Status);
         Editor.Undo->RestoreUndo(3);
@@ -224,7 +224,7 @@ TEST_F(EditorCommands, AnUndoFileThatCantBeReadLosesNothing) {
     namespace fs = std::filesystem;
     Editor.Undo->TempFolder = GetTempFolder() + L"Undo test\\";
     fs::create_directory(Editor.Undo->TempFolder);
-    Tool(1);
+    Tool(wcNormalize);
     const TSnapshot changed(Editor);
     {
         const TBrokenDisk broken;
@@ -246,8 +246,8 @@ TEST_F(EditorCommands, UndoTogglesAndTheHistoryKeepsTwentySteps) {
     undo.Undo();
     EXPECT_EQ(undo.LastUndoName, L"Nothing to undo");
 
-    Tool(2);
-    Tool(3);
+    Tool(wcReverse);
+    Tool(wcInvert);
     undo.GetUndoRedoNames(undoText, backText);
     EXPECT_EQ(undoText, L"Undo reverse polarity");
     EXPECT_EQ(backText, L"");
@@ -260,7 +260,7 @@ TEST_F(EditorCommands, UndoTogglesAndTheHistoryKeepsTwentySteps) {
     EXPECT_EQ(undo.UndoPos(), 0);
     undo.RestoreUndo(99);
     EXPECT_EQ(undo.UndoPos(), 2);
-    Tool(4);
+    Tool(wcSwapChannels);
     EXPECT_EQ(undo.UndoCount(), 2) << "a new step drops those that were undone";
 
     Select(5, 10);
@@ -271,20 +271,20 @@ TEST_F(EditorCommands, UndoTogglesAndTheHistoryKeepsTwentySteps) {
     EXPECT_EQ(undo.UndoCount(), 20);
 
     Editor.NoAudioUndo = true;
-    Tool(2);
+    Tool(wcReverse);
     EXPECT_EQ(undo.UndoCount(), 20) << "a small sample";
     Show(std::make_unique<TWAVSample>(1, sfInt16, 8388608, true));
-    Tool(12);
+    Tool(wcDeclickOut);
     EXPECT_EQ(undo.UndoCount(), 2);
     Show(std::make_unique<TWAVSample>(1, sfInt16, 8388609, true));
-    Tool(12);
+    Tool(wcDeclickOut);
     EXPECT_EQ(undo.UndoCount(), 1);
 }
 
 TEST_F(EditorCommands, SelectingNeverCostsAChange) {
     TUndoHistory& undo = *Editor.Undo;
     const TSnapshot original(Editor);
-    Tool(2);
+    Tool(wcReverse);
     const TSnapshot reversed(Editor);
     const auto select = [&] {
         for (int i = 0; i < 25; i++) {
@@ -314,17 +314,17 @@ TEST_F(EditorCommands, AStepHoldsWhatItsChangeReplaced) {
     TUndoHistory& undo = *Editor.Undo;
     constexpr int bytesPerFrame = 8;
     Select(5000, 5999);
-    Tool(2);
+    Tool(wcReverse);
     EXPECT_EQ(undo.UndoItemAt(0)->AudioSize(), 1000 * bytesPerFrame);
     Select(2000, 2999);
-    EditMenu(Delete);
+    EditMenu(ecDelete);
     EXPECT_LE(undo.UndoItemAt(0)->AudioSize(), 1000 * bytesPerFrame);
     undo.Undo();
     EXPECT_EQ(undo.UndoItemAt(0)->AudioSize(), 0) << "doing it again brings nothing";
     undo.Undo();
     undo.MostBytes = 5000 * bytesPerFrame;
     Select(0, 3999);
-    Tool(2);
+    Tool(wcReverse);
     EXPECT_EQ(undo.UndoCount(), 2) << "the oldest ones have made room";
 }
 
@@ -339,7 +339,7 @@ TEST_F(EditorCommands, AFailureCostsNoStepOfTheHistory) {
                                     }),
                      EOutOfMemory);
     };
-    for (int i = 0; i < 19; i++) Tool(i % 2 ? 2 : 3);
+    for (int i = 0; i < 19; i++) Tool(i % 2 ? wcReverse : wcInvert);
     const TSnapshot final(Editor);
     fail();
     EXPECT_EQ(undo.UndoCount(), 20) << "the oldest one is still there";
@@ -377,19 +377,19 @@ TEST_F(EditorCommands, TheEditMenuMovesFramesWhereTheUserExpects) {
         int Tag, First, Last;
         std::vector<float> Expected;
     } cases[] = {
-        {Cut, 1, 2, {.1f, .4f, .5f}},
-        {Delete, 0, 0, {.2f, .3f, .4f, .5f}},
-        {Delete, none, 0, {}},
-        {TrimRange, 1, 2, {.2f, .3f}},
-        {Clear, 1, 2, {.1f, 0, 0, .4f, .5f}},
-        {InsertSilence, 1, 2, {.1f, 0, 0, .2f, .3f, .4f, .5f}},
-        {InsertSilence, none, 0, {.1f, .2f, .3f, .4f, .5f, 0, 0, 0, 0, 0}},
-        {PasteInsert, 1, 2, {.1f, .8f, .9f, .2f, .3f, .4f, .5f}},
-        {PasteInsert, none, 0, {.1f, .2f, .3f, .4f, .5f, .8f, .9f}},
-        {PasteReplace, none, 0, {.8f, .9f, .3f, .4f, .5f}},
-        {PasteReplace, 4, 4, {.1f, .2f, .3f, .4f, .8f, .9f}},
-        {PasteMix, 1, 1, {.1f, .2f + .8f, .3f + .9f, .4f, .5f}},
-        {DeleteAfterLoop, none, 0, {.1f, .2f, .3f, .4f}},
+        {ecCut, 1, 2, {.1f, .4f, .5f}},
+        {ecDelete, 0, 0, {.2f, .3f, .4f, .5f}},
+        {ecDelete, none, 0, {}},
+        {ecTrim, 1, 2, {.2f, .3f}},
+        {ecClear, 1, 2, {.1f, 0, 0, .4f, .5f}},
+        {ecInsertSilence, 1, 2, {.1f, 0, 0, .2f, .3f, .4f, .5f}},
+        {ecInsertSilence, none, 0, {.1f, .2f, .3f, .4f, .5f, 0, 0, 0, 0, 0}},
+        {ecPasteInsert, 1, 2, {.1f, .8f, .9f, .2f, .3f, .4f, .5f}},
+        {ecPasteInsert, none, 0, {.1f, .2f, .3f, .4f, .5f, .8f, .9f}},
+        {ecPasteReplace, none, 0, {.8f, .9f, .3f, .4f, .5f}},
+        {ecPasteReplace, 4, 4, {.1f, .2f, .3f, .4f, .8f, .9f}},
+        {ecPasteMix, 1, 1, {.1f, .2f + .8f, .3f + .9f, .4f, .5f}},
+        {ecDeleteAfterLoop, none, 0, {.1f, .2f, .3f, .4f}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.Tag);
@@ -404,7 +404,7 @@ TEST_F(EditorCommands, TheEditMenuMovesFramesWhereTheUserExpects) {
     for (const bool hasLoop : {false, true}) {
         Show(frames({.1f, .2f}));
         if (hasLoop) Sample->SetLoop(0, 1);
-        EditMenu(DeleteAfterLoop);
+        EditMenu(ecDeleteAfterLoop);
         EXPECT_EQ(Sample->Length, 2);
         EXPECT_EQ(Editor.Undo->UndoCount(), 1);
     }
@@ -421,11 +421,11 @@ TEST_F(EditorCommands, TwoEditorsExchangeAudioOverTheClipboard) {
         Editor.SetCrossfadeEditing(isClickFree);
         const TSnapshot before(Editor);
         Select(4000, 13999);
-        EditMenu(Copy);
+        EditMenu(ecCopy);
         EXPECT_TRUE(TSnapshot(Editor) == before) << "copying changes nothing";
         EXPECT_EQ(Editor.Undo->UndoCount(), 1);
         other->Editor->Commands->ClearSample();
-        other->Editor->Commands->WDelMenuClick(Tag(PasteInsert));
+        other->Editor->Commands->WDelMenuClick(Tag(ecPasteInsert));
         ASSERT_EQ(target->Length, 10000);
         EXPECT_EQ(target->SampleRate, 44100);
         const int edge = isClickFree ? 1100 : 0;
@@ -437,7 +437,8 @@ TEST_F(EditorCommands, TwoEditorsExchangeAudioOverTheClipboard) {
     // Text on the clipboard is no audio: the sample isn't even resampled.
     Clipboard().SetAsText(L"0.5");
     const TSnapshot before(Editor);
-    for (const int tag : {PasteInsert, PasteReplace, PasteMix, PasteMixEnvelope, 12}) EditMenu(tag);
+    for (const int tag : {ecPasteInsert, ecPasteReplace, ecPasteMix, ecPasteMixEnvelope, ecPasteMixSpectral})
+        EditMenu(tag);
     EXPECT_TRUE(TSnapshot(Editor) == before);
     EXPECT_EQ(Editor.Undo->UndoCount(), 1);
 }
@@ -475,7 +476,7 @@ TEST_F(EditorCommands, ThePurposeLaneIsAPositionOrAMix) {
     CopyToClipboard(*clip, 0, 4999);
     Select(16000, 16000);
     DrawLane(3, {{0, 1.0f}, {1, 1.0f}});
-    EditMenu(PasteMixEnvelope);
+    EditMenu(ecPasteMixEnvelope);
     ASSERT_EQ(Sample->Length, 21000);
     EXPECT_EQ(Sample->GetPeak(0, 15999), 0);
     EXPECT_EQ(Sample->GetSample(17000, 1), clip->GetSample(1000, 1));
@@ -492,7 +493,7 @@ TEST_F(EditorCommands, ASpectralMixNeedsACurveAndLeavesNothingOpen) {
     Sample->SampleRate = Sample->StoredRate = 44100;
     CopyToClipboard(*Sample, 1000, 1999);
     const TSnapshot before(Editor);
-    EditMenu(12);
+    EditMenu(ecPasteMixSpectral);
     EXPECT_TRUE(TSnapshot(Editor) == before) << "cancelled";
     const auto cancelled = OpenSpectralMixTool;
     OpenSpectralMixTool = [](TMEnvEditor& editor) -> std::unique_ptr<TSpectralMixTool> {
@@ -502,7 +503,7 @@ TEST_F(EditorCommands, ASpectralMixNeedsACurveAndLeavesNothingOpen) {
     };
     Select(1000, 1999);
     const std::vector<float> old = Values();
-    EditMenu(12);
+    EditMenu(ecPasteMixSpectral);
     OpenSpectralMixTool = cancelled;
     EXPECT_EQ(asked, &Editor);
     EXPECT_EQ(depth, 0) << "the host would have to wait for the dialog";
@@ -551,7 +552,7 @@ TEST_F(EditorCommands, AnEditOfTheLoudestFramesLeavesNumbers) {
 TEST_F(EditorCommands, ToolsTellWhatTheyDid) {
     Show(std::make_unique<TWAVSample>(1, sfFloat32, 31 * 44100, true));
     Sample->SetSample(5, 0, 0.25f);
-    Tool(15);
+    Tool(wcLossyNormalize);
     EXPECT_EQ(Status, L"Gain: -INFdB  0.00") << "long samples are only normalised";
     EXPECT_EQ(Sample->GetSample(5, 0), 1);
 
