@@ -22,8 +22,8 @@ void TPhaseVocoder::Restart() {
     TakesOver = false;
 }
 
-void TPhaseVocoder::AddFrame(const std::array<TTrack, 2>& input, int64_t center, std::array<TTrack, 2>& output,
-                             int64_t outCenter, bool attack, TBend bend) {
+void TPhaseVocoder::AddFrame(const std::array<TTrack, 2>& input, int64_t end, int64_t center,
+                             std::array<TTrack, 2>& output, int64_t outCenter, bool attack, TBend bend) {
     const int half = FFT.Size / 2;
     const bool silent = std::all_of(input.begin(), input.begin() + Channels,
                                     [&](const TTrack& track) { return track.IsSilent(center - half, center + half); });
@@ -38,7 +38,7 @@ void TPhaseVocoder::AddFrame(const std::array<TTrack, 2>& input, int64_t center,
     TakesOver = false;
     TurnTones(attack);
     std::swap(Current, Last);
-    if (FormantFactor != 1) MoveFormants(center < half);
+    if (FormantFactor != 1) MoveFormants(center < half || center + half > end);
     const auto& spectra = FormantFactor != 1 ? Current : Last;
     for (int c = 0; c < Channels; ++c) {
         FFT.Inverse(spectra[c].data(), Signal.data());
@@ -135,7 +135,7 @@ float TPhaseVocoder::FormantShare() const {
 
 // The envelope of the spectrum is its logarithm without the fast ripples that the harmonics make. Raising the valleys
 // to the envelope a few times over makes it run along the peaks.
-void TPhaseVocoder::MoveFormants(bool begins) {
+void TPhaseVocoder::MoveFormants(bool isCut) {
     const float share = FormantShare();
     const int half = FFT.Size / 2, order = std::clamp(FormantOrder, 1, half);
     for (int b = 0; b <= half; ++b) LogPower[b] = std::log(Power[b] + 1e-12f);
@@ -154,9 +154,10 @@ void TPhaseVocoder::MoveFormants(bool begins) {
         const float level = Envelope[low] + (Envelope[low + 1] - Envelope[low]) * (from - float(low));
         return std::exp(share * std::clamp(0.5f * (level - Envelope[b]), -7.0f, 7.0f));
     };
-    // Where a sound begins as if cut off, its edge lies between the harmonics. Raised above them it would click.
+    // Where a sound begins or ends as if cut off, its edge lies between the harmonics. Raised above them it would
+    // click.
     const auto strongest = std::max_element(LogPower.begin(), LogPower.begin() + half + 1) - LogPower.begin();
-    const float most = begins ? gainAt(int(strongest)) : INFINITY;
+    const float most = isCut ? gainAt(int(strongest)) : INFINITY;
     float power = 0, moved = 0;
     for (int b = 0; b <= half; ++b) {
         const float gain = std::min(gainAt(b), most);

@@ -23,10 +23,11 @@ public:
     void Restart();
 
     // Adds the frame whose middle is at Center in the input to the frame of the output whose middle is at OutCenter:
-    // always one hop behind the last. While an attack passes, tones that weren't there before keep their own phase,
-    // which keeps the attack sharp; one hop of the input must then be one hop of the output.
-    void AddFrame(const std::array<TTrack, 2>& input, int64_t center, std::array<TTrack, 2>& output, int64_t outCenter,
-                  bool attack, TBend bend);
+    // always one hop behind the last. The input is silent before 0 and from End on. While an attack passes, tones that
+    // weren't there before keep their own phase, which keeps the attack sharp; one hop of the input must then be one
+    // hop of the output.
+    void AddFrame(const std::array<TTrack, 2>& input, int64_t end, int64_t center, std::array<TTrack, 2>& output,
+                  int64_t outCenter, bool attack, TBend bend);
 
     // Before AddFrame, for a frame whose tones another vocoder has sounded up to now: they go on as they are in the
     // output. Whole is the input that both share.
@@ -48,7 +49,7 @@ private:
     void TurnBins(int first, int end, int peak, bool attack);
     float MakeUp(int first, int end, TBin turn) const;
     float FormantShare() const;
-    void MoveFormants(bool begins);
+    void MoveFormants(bool isCut);
 
     const int Channels;
     TRealFFT FFT;

@@ -109,7 +109,7 @@ void TStretcher::Render(float* const* out) {
         if (!IsShort()) {
             bool attack = false;
             const int64_t center = NearAttacks(next.Input, attack);
-            Vocoder.AddFrame(Voice.Rest, center, Stretched, next.Stretched, attack, {});
+            Vocoder.AddFrame(Voice.Rest, SoundEnd, center, Stretched, next.Stretched, attack, {});
         }
         First = Before, Before = Last, Last = next;
         AddVoice(First, Before);
@@ -159,7 +159,7 @@ void TStretcher::AddVoice(TPlace from, TPlace to) {
         // which are of one pitch only in their middles, would cancel out.
         const double glide = Voice.GlideAt(center) / 2, most = 0.5 / VoiceVocoder.Size();
         const auto bend = [&](int64_t passed) { return std::clamp(glide * (double(passed) / hop - 1), -most, most); };
-        VoiceVocoder.AddFrame(IsShort() ? Splitter.Rest : Voice.Voice, center, Stretched, stretched, attack,
+        VoiceVocoder.AddFrame(IsShort() ? Splitter.Rest : Voice.Voice, SoundEnd, center, Stretched, stretched, attack,
                               {bend(center - before), bend(after - center)});
     }
 }

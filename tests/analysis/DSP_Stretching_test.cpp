@@ -229,6 +229,33 @@ TEST(TimeStretcher, ASuddenStartDoesNotClickWhenFormantsStay) {
             }
 }
 
+// A resonance that noise excites, as in a breath.
+TEST(TimeStretcher, ASuddenEndDoesNotClickWhenFormantsStay) {
+    std::mt19937 random(1);
+    std::vector<float> breath(88200);
+    std::complex<double> first, second;
+    const std::complex<double> turn = std::polar(0.985, 2 * std::numbers::pi * 1500 / Rate);
+    for (float& x : breath) {
+        first = first * turn + std::uniform_real_distribution(-1.0, 1.0)(random);
+        second = second * turn + first;
+        x = float(second.real() * 1e-4);
+    }
+    const auto peak = [](std::span<const float> part) {
+        const auto [low, high] = std::ranges::minmax_element(part);
+        return std::max(-*low, *high);
+    };
+    for (const int mode : {smE3Generic, smE2Generic})
+        for (const double semitones : {-12, 12})
+            for (const size_t length : {40000, 50000, 60000}) {
+                const double pitch = std::exp2(semitones / 12);
+                const std::vector<float> output =
+                    Stretch({breath.begin(), breath.begin() + ptrdiff_t(length)}, 1, pitch, mode, pitch);
+                const std::span all(output);
+                EXPECT_LT(peak(all.last(200)), peak(all.first(length - 200)))
+                    << "mode " << mode << ", " << semitones << " semitones, length " << length;
+            }
+}
+
 TEST(TimeStretcher, AWhistleKeepsItsBreathWhenFormantsStay) {
     std::mt19937 random(1);
     std::vector<float> whistle(88200);
