@@ -17,6 +17,7 @@ bool TTimeStretcher::Init(int blockSize, int channels, double sampleRate, int mo
     V3Stretcher.reset();
     ProStretcher.reset();
     Started = HighStretch = false;
+    sampleRate = std::clamp(sampleRate, 1000.0, 1e6);  // the library's limits; beyond, its frames last longer or less
     if (mode >= smE2Generic && mode <= smE2Speech)
         ProStretcher = CreateElastiquePro(blockSize, channels, float(sampleRate), proModes[mode - smE2Generic]);
     else

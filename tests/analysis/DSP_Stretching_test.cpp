@@ -296,6 +296,19 @@ TEST(TimeStretcher, OutputHasTheLengthAskedFor) {
         for (const float x : Stretch(std::vector<float>(length, 0.5f), 3, 1)) ASSERT_TRUE(std::isfinite(x));
 }
 
+// A sample may have been given any.
+TEST(TimeStretcher, EverySampleRateCanBeStretched) {
+    std::vector<float> tone(20000), output(30000);
+    for (size_t i = 0; i < tone.size(); ++i) tone[i] = float(0.5 * Sine(0.05, double(i)));
+    for (const double rate : {1.0, 500.0, 1e8})
+        for (const int mode : {smE3Generic, smE3Mono, smE2Speech}) {
+            TTimeStretcher stretcher;
+            ASSERT_TRUE(stretcher.Init(256, 1, rate, mode)) << rate;
+            stretcher.StretchBlock(tone.data(), output.data(), 20000, 30000, 1, 1, true);
+            EXPECT_NEAR(LevelAt(output, 0.05 * Rate), -6, 0.5) << rate << " Hz, mode " << mode;
+        }
+}
+
 TEST(TimeStretcher, StereoIntegersAndFactorsThatChange) {
     // Reads at double speed in the first half of the output, at half speed in the second.
     std::vector<int16_t> input(2 * 44100);
