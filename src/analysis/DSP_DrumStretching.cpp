@@ -259,15 +259,10 @@ void TDrumStretcher::Blur(TWAVSample& slice) const {
     int first = 0, last = slice.Length - 1;
     slice.MultiplyByCurve(first, last, window);
 
-    TWAVSample noise(slice.Channels, sfFloat32, std::clamp(Round(slice.MsToFrames(5000)), 1, slice.Length), true);
-    noise.SampleRate = slice.SampleRate;
-    noise.GenerateNoise(0, noise.Length - 1, true, 1, NoiseSeed);
     TFFTFilter filter;
     filter.SetTarget(slice);
-    TFilterSettings settings = filter.SetImpulse(noise, TImpulseNorm::Energy);
-    settings.Delay = -(noise.Length / 2);  // the noise lies around each frame
-    settings.AddTail = false;
-    filter.Filter(first, last, settings);
+    const int length = std::clamp(Round(slice.MsToFrames(5000)), 1, slice.Length);
+    filter.Filter(first, last, filter.SetNoiseImpulse(length, WideNoise));
     filter.Mix(first, last);
 }
 

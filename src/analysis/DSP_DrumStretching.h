@@ -35,11 +35,11 @@ public:
     float TailSmoothMs = 25;
     float LookaheadMs = 10;     // of the level detector; takes effect with SetSample
     double LoopCrossfade = -1;  // the part of a slice over which its end turns into its start; negative: off
-    int NoiseSeed = 0;
-    bool NoiseTail = false;   // blurs the tail
-    bool FadeOutEnd = true;   // of each slice
-    bool KeepLength = false;  // no slice moves; longer tails sound on under what follows
-    bool AdjustTempo = true;  // of the sample
+    bool NoiseTail = false;     // blurs the tail
+    bool WideNoise = false;     // by another noise in each channel
+    bool FadeOutEnd = true;     // of each slice
+    bool KeepLength = false;    // no slice moves; longer tails sound on under what follows
+    bool AdjustTempo = true;    // of the sample
 
 private:
     struct TEnvelope {

@@ -36,18 +36,18 @@ TFilterSettings TFFTFilter::SetImpulse(const TWAVSample& impulse, TImpulseNorm n
     return {};
 }
 
-TFilterSettings TFFTFilter::SetNoiseImpulse(int length, int seed) {
-    Norm = TImpulseNorm::Energy;
-    ReportProgressText(Target, CaptionPrefix + L"Computing impulse...", 0, 0);
-    Impulse.Reset(true);
-    Impulse.SetFormat(Target->Channels, sfFloat32);
-    Impulse.SetSampleRate(Target->SampleRate, 0);
-    if (!Impulse.Allocate(length, true)) throw EOutOfMemory();
-    Impulse.GenerateNoise(0, length - 1, true, 1, seed);
-    PrepareImpulse();
-    ImpulseLatency = ImpulseStart + (Impulse.Length - 1) / 2;
-    Norm = TImpulseNorm::Level;
-    return {.AddTail = false};
+TFilterSettings TFFTFilter::SetNoiseImpulse(int length, bool wide, std::span<const float> shape) {
+    TWAVSample noise(wide ? Target->Channels : 1, sfFloat32, length, false), channel(1, sfFloat32, length, false);
+    noise.SampleRate = noise.StoredRate = Target->SampleRate;
+    for (int c = 0; c < noise.Channels; ++c) {
+        channel.GenerateNoise(0, length - 1, true, 1, wide + c);
+        for (int i = 0; i < length; ++i) noise.FloatPtr(i)[c] = *channel.FloatPtr(i);
+    }
+    noise.MultiplyByCurve(0, length - 1, shape);
+    TFilterSettings settings = SetImpulse(noise, TImpulseNorm::Energy);
+    settings.AddTail = false;
+    settings.Delay = -length / 2;
+    return settings;
 }
 
 // Brings the impulse to the higher of the two rates, cuts silence off its ends and measures it.
@@ -362,15 +362,9 @@ void TFFTFilter::FilterInPlace(int& first, int& last, const TFilterSettings& set
 void TFFTFilter::Mix(int first, int last) {
     if (Wet.IsEmpty() || !Target->ClipRange(first, last)) return;
     ReportProgressText(Target, CaptionPrefix + L"Mixing...", 0, 0);
-    const int frames = last - first + 1;
-    WetGain = Settings.WetGain;
-    if (Norm != TImpulseNorm::Level) {
-        WetGain *= NormFactor;
-    } else if (const float level = Wet.GetRMS(0, frames - 1); level > 0) {
-        WetGain *= Target->GetRMS(first, last) / level;
-    }
+    WetGain = Settings.WetGain * NormFactor;
     float* const mixed = Target->FloatPtr(first);
-    const int values = frames * Target->Channels;
+    const int values = (last - first + 1) * Target->Channels;
     if (Settings.DryGain != 0 && Settings.DryGain != 1) CopyScaled(mixed, mixed, values, Settings.DryGain);
     (Settings.DryGain == 0 ? CopyScaled : AddScaled)(Wet.FloatPtr(), mixed, values, WetGain);
     Target->Changed(false);

@@ -10,7 +10,6 @@
 enum class TImpulseNorm {
     Energy,  // an impulse of unit energy
     DCGain,  // an impulse that keeps a constant signal
-    Level,   // the wet signal gets the root mean square of the dry one
 };
 
 enum class TFilterPhase {
@@ -36,10 +35,12 @@ public:
     // phases in radians in a second channel. With Smooth the response gets short: with linear phase by smoothing the
     // curve first, in place, with minimum phase by fading it out, which leaves more of narrow bands.
     TFilterSettings SetEQCurve(TWAVSample& curve, bool smooth, TFilterPhase phase = TFilterPhase::Linear);
-    TFilterSettings SetNoiseImpulse(int length, int seed);
+    // Noise that blurs: its middle stands for the moment itself. Always the same, so that a preview sounds like the
+    // result; with Wide another one in each channel. Shape: a gain for each frame, or none.
+    TFilterSettings SetNoiseImpulse(int length, bool wide, std::span<const float> shape = {});
 
     void PrepareTarget(int& first, int& last);  // filtering calls it; call it to learn the range before
-    // All in one: far less memory, thus faster. Not for the norm Level, which has to know the whole wet signal.
+    // All in one: far less memory, thus faster.
     void FilterInPlace(int& first, int& last, const TFilterSettings& settings);
 
     // The peak of the wet signal when there is a stop level, -1 when that was reached, otherwise 0.

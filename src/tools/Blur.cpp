@@ -13,24 +13,32 @@ double BlurLength(double amount) {
 
 void Blur(TWAVSample& sample, int first, int last, const TMMap& shape, const TBlurSettings& settings) {
     if (sample.IsEmpty() || settings.Mix <= 0) return;
-    constexpr int seed = INT32_MAX;  // always the same noise: what was previewed is what one gets
     const int length = std::max(Round(sample.MsToFrames(settings.Length)), 1);
-    TWAVSample noise(sample.Channels, sfFloat32, length, true);
-    noise.SampleRate = noise.StoredRate = sample.SampleRate;
-    noise.GenerateNoise(0, length - 1, true, 1, seed);
     std::vector<float> gains(static_cast<size_t>(length));
     shape.RenderSingles(gains.data(), length, 0);
-    noise.MultiplyByCurve(0, length - 1, gains);
-    if (noise.GetPeak(0, length - 1) == 0) return;  // nothing was drawn
+    if (std::ranges::all_of(gains, [](float gain) { return gain == 0; })) return;  // nothing was drawn
 
     TFFTFilter filter;
     filter.SetTarget(sample);
-    TFilterSettings filtering = filter.SetImpulse(noise, TImpulseNorm::Level);
-    filtering.AddTail = false;
+    TFilterSettings filtering = filter.SetNoiseImpulse(length, true, gains);
     filtering.SilenceBefore = filtering.SilenceAfter = !settings.UseOutside;
     filtering.WetGain = float(settings.Mix);
     filtering.DryGain = float(1 - settings.Mix);
-    filtering.Delay = int(settings.Offset * length) - length / 2;  // the middle of the noise stands for now
-    filter.Filter(first, last, filtering);
+    const auto blur = [&] {
+        filter.Filter(first, last, filtering);
+        return filter.WetSample().GetRMS(0, last - first) * filter.GetNormFactor();
+    };
+
+    // As loud as it was. An offset then only moves the sound: what it leaves in the range gets no louder by that, and
+    // the rounding of a sound that has gone doesn't stay in its place.
+    constexpr float rounding = 1e-5f;
+    float level = blur(), loudest = level;
+    if (const int offset = int(settings.Offset * length)) {
+        filtering.Delay += offset;
+        level = blur();
+        loudest = std::max(loudest, level);
+    }
+    const float dry = sample.GetRMS(first, last);
+    filter.WetSample().Amplify(0, last - first, level > dry * rounding ? dry / loudest : 0);
     filter.Mix(first, last);
 }

@@ -1,6 +1,5 @@
 #include "tools/DrumStretchForm.h"
 
-#include <climits>
 #include <cmath>
 
 #include "controls/buttons/CheckBoxes.h"
@@ -156,7 +155,7 @@ int TMEDrumStretchToolForm::Change(TWAVSample& sample, int first, int last) {
     stretcher.BodyThreshold = float(TransWheel->Value()) * 0.001f;
     stretcher.TailSmoothMs = float(TailSmoothWheel->Value()) * 0.1f;
     stretcher.NoiseTail = BlurBox->Down();
-    stretcher.NoiseSeed = RandBox->Down() ? INT_MAX : 0;
+    stretcher.WideNoise = RandBox->Down();
     stretcher.KeepLength = !InsBox->Down();
     if (LoopBox->Down()) stretcher.LoopCrossfade = 0.5;
     stretcher.AdjustTempo = WholeSample;

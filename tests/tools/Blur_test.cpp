@@ -53,6 +53,34 @@ TEST(Blur, SpreadsTheSoundAroundItsPlace) {
     }
 }
 
+// The noise is 500 ms long, the sound a second.
+TEST(Blur, AnOffsetNeverMakesWhatIsLeftLouder) {
+    const auto hill = MakeHill();
+    for (const double offset : {-2.0, -1.5, -0.5, 0.5, 1.5, 2.0}) {
+        TWAVSample sample(1, sfFloat32, 96000, true);
+        sample.SampleRate = sample.StoredRate = 48000;
+        sample.GenerateNoise(24000, 71999, true, 0.1f, 1);
+        Blur(sample, 24000, 71999, *hill, {.Length = 500, .Offset = offset, .UseOutside = false});
+        const float left = sample.GetRMS(24000, 71999), loudest = sample.GetRMS(offset > 0 ? 66000 : 24000, 72000);
+        EXPECT_LT(left, 0.101f) << offset;
+        EXPECT_LT(loudest, 0.15f) << offset;
+    }
+    TBurst sample;
+    Blur(sample, 0, 47999, *hill, {.Length = 500, .Offset = 2});
+    EXPECT_EQ(sample.GetPeak(0, 47999), 0) << "the rounding of what has gone";
+}
+
+TEST(Blur, IsTheSameEachTimeAndAnotherInEachChannel) {
+    const auto hill = MakeHill();
+    TBurst samples[2];
+    for (TWAVSample& sample : samples) {
+        sample.ConvertFormat(2, sfFloat32);
+        Blur(sample, 0, 47999, *hill, {.Length = 200});
+        EXPECT_FALSE(sample.IsMonoContent());
+    }
+    EXPECT_EQ(BytesOf(samples[0]), BytesOf(samples[1]));
+}
+
 TEST(Blur, LeavesAloneWhatItIsToldTo) {
     const auto hill = MakeHill();
     TBurst sample;
