@@ -25,12 +25,11 @@ void TDrumStretcher::Stretch(int first, int& last) {
     Sample->ConvertFormat(Sample->Channels, sfFloat32);
     if (!Sample->EnsureInMemory()) throw EOutOfMemory();
     const int oldLast = last, loopEnd = Sample->Loop.SampleEnd;
-    double carry = 0;  // what rounding has left: a bar stays a bar
+    // Rounding the places, not the lengths, keeps a bar a bar. Counted from the start, so that a preview has the same.
+    const auto placeOf = [&](int frame) { return Round((frame - first) * StretchFactor); };
     for (int sliceLast = last; sliceLast >= first;) {
         const int start = SliceStart(first, sliceLast);
-        carry += (sliceLast - start + 1) * StretchFactor;
-        const int length = std::max(Round(carry), 1), newLast = start + length - 1;
-        carry -= length;
+        const int newLast = start + std::max(placeOf(sliceLast + 1) - placeOf(start), 1) - 1;
         StretchSlice(start, sliceLast, newLast);
         if (!KeepLength) last += newLast - sliceLast;
         sliceLast = start - 1;

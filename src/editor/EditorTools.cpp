@@ -60,6 +60,7 @@ std::unique_ptr<TWAVSample> TEditorTools::MakePreviewSample(double seconds) cons
     int to = 0, toLast = last - first;
     preview->PasteFrom(source, first, to, toLast, TPasteMode::Insert, true);
     if (preview->IsEmpty() && !source.IsEmpty()) throw EOutOfMemory();
+    if (Editor.AmpMaps.HasMaps()) Editor.AmpMaps.ApplyToSample(*preview, first, source.Length);
     preview->SweepFade(0, preview->Length - 1, true, 1);
     return preview;
 }

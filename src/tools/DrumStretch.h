@@ -3,10 +3,12 @@
 // slices.
 #include "analysis/DSP_DrumStretching.h"
 
-// AutoSlice sets new markers at the hits first. Returns the new last frame. Raises, before anything has changed, when
-// the stretching library is needed and missing.
-int StretchDrums(TWAVSample& sample, int first, int last, TDrumStretcher& stretcher, bool autoSlice);
+// With Whole, the sound of which the range is all or the beginning, new markers are set at its hits first. Returns the
+// new last frame. Raises, before anything has changed, when the stretching library is needed and missing.
+int StretchDrums(TWAVSample& sample, int first, int last, TDrumStretcher& stretcher, const TWAVSample* whole = nullptr);
 
-// The loop replaces the range, as loud as what was there, and brings its markers. What follows moves. Both get the
-// higher sample rate. First and Last become those of the loop.
+// Makes the loop as loud as what is in the range. Where that is more than 20 dB softer, nothing is there to go by.
+void MatchLevel(TWAVSample& loop, const TWAVSample& sample, int first, int last);
+// The loop replaces the range and brings its markers. What follows moves. Both get the higher sample rate. First and
+// Last become those of the loop.
 void ReplaceByLoop(TWAVSample& sample, int& first, int& last, TWAVSample& loop);

@@ -9,6 +9,7 @@
 #include "controls/text/QuickLabels.h"
 #include "controls/text/QuickMemo.h"
 #include "controls/VectorPanel.h"
+#include "editor/EditorParts.h"
 #include "editor/ToolControls.h"
 #include "tools/DrumStretch.h"
 #include "ui/forms/SaveToReg.h"
@@ -83,6 +84,7 @@ void TMEDrumStretchToolForm::ShowEditorState() {
     TempoEdit->SetVisible(hasTempo);
     constexpr double oneHit = 1500;  // no longer than this: not worth slicing
     AutoSliceBox->SetDown(SourceMs() > oneHit && !(Clip ? *Clip : sample).HasManyRegions());
+    if (Clip) MatchLevel(*Clip, sample, first, last);
 }
 
 void TMEDrumStretchToolForm::BlurBoxClick(TObject*) {
@@ -163,7 +165,9 @@ int TMEDrumStretchToolForm::Change(TWAVSample& sample, int first, int last) {
         if (WholeSample) sample.SetTempo(KnowsTempo() ? FittedTempo() * FitFactor() : 0, sample.IsLoop);
         ReplaceByLoop(sample, first, last, *Clip);
     }
-    return StretchDrums(sample, first, last, stretcher, AutoSliceBox->Down());
+    if (!AutoSliceBox->Down()) return StretchDrums(sample, first, last, stretcher);
+    if (Clip) return StretchDrums(sample, first, last, stretcher, Clip.get());
+    return StretchDrums(sample, first, last, stretcher, Editor->Tools->MakePreviewSample(SelectionMs() / 1000).get());
 }
 
 void ShowPasteDrum(TMEnvEditor& editor) {

@@ -19,7 +19,20 @@ std::unique_ptr<TWAVSample> MakeLoop(double seconds, float level) {
     return loop;
 }
 
-TEST(DrumStretch, ALoopReplacesTheRangeAsLoudAsItWas) {
+TEST(DrumStretch, ALoopIsAsLoudAsWhatWasThereIfSomethingWas) {
+    constexpr struct {
+        float There, Loop, Result;
+    } cases[] = {{0.5f, 0.1f, 0.5f}, {0.1f, 0.5f, 0.1f}, {0.001f, 0.5f, 0.5f}, {0, 0.5f, 0.5f}};
+    for (const auto& c : cases)
+        for (const bool beginsSoftly : {false, true}) {
+            const auto there = MakeLoop(2, c.There), loop = MakeLoop(1, c.Loop);
+            if (beginsSoftly) loop->Amplify(0, 23999, 0.01f);
+            MatchLevel(*loop, *there, 0, there->Length - 1);
+            EXPECT_NEAR(loop->GetPeak(0, 47999), MakeLoop(1, c.Result)->GetPeak(0, 47999), 1e-3) << c.There;
+        }
+}
+
+TEST(DrumStretch, ALoopReplacesTheRange) {
     for (const double seconds : {1.0, 3.0}) {
         const auto sample = MakeLoop(6, 0.5f), loop = MakeLoop(seconds, 0.1f);
         sample->RegionsLocked = false;
@@ -30,7 +43,7 @@ TEST(DrumStretch, ALoopReplacesTheRangeAsLoudAsItWas) {
         ReplaceByLoop(*sample, first, last, *loop);
         EXPECT_EQ(last, 48000 + loop->Length - 1);
         EXPECT_EQ(sample->Length, 4 * 48000 + loop->Length);
-        EXPECT_NEAR(sample->GetPeak(first, last), MakeLoop(1, 0.5f)->GetPeak(0, 47999), 1e-3);
+        EXPECT_EQ(sample->GetPeak(first, last), loop->GetPeak(0, loop->Length - 1));
         ASSERT_EQ(sample->RegionCount(), 2);
         EXPECT_EQ(sample->Regions[0].SampleStart, 72000);
         EXPECT_EQ(sample->Regions[1].SampleStart, 200000 + loop->Length - 96000);
@@ -41,7 +54,7 @@ TEST(DrumStretch, HitsAreFoundAndKeepTheirAttack) {
     const auto loop = MakeLoop(2, 0.5f);
     TDrumStretcher stretcher;
     stretcher.StretchFactor = 1.25;
-    EXPECT_EQ(StretchDrums(*loop, 0, 95999, stretcher, true), 119999);
+    EXPECT_EQ(StretchDrums(*loop, 0, 95999, stretcher, loop.get()), 119999);
     for (int hit = 1; hit < 4; hit++) {
         const int at = hit * 30000;
         EXPECT_LT(loop->GetPeak(at - 1000, at - 200), 0.05f) << hit;
