@@ -48,7 +48,8 @@ void TEditorTools::Run(TToolId id) {
 
 // ---- Previews
 
-std::unique_ptr<TWAVSample> TEditorTools::MakePreviewSample(double seconds) const {
+std::unique_ptr<TWAVSample> TEditorTools::MakePreviewSample(double seconds, TSurroundings around,
+                                                            TFrameRange& range) const {
     TWAVSample& source = *Editor.Sample;
     auto preview = std::make_unique<TWAVSample>();
     preview->Assign(source, spRate | spTempo | spTuning | spFlags);
@@ -57,6 +58,11 @@ std::unique_ptr<TWAVSample> TEditorTools::MakePreviewSample(double seconds) cons
     Editor.GetSelectionFrames(first, last);
     const double wanted = std::max(source.MsToFrames(seconds * 1000), 1.0);
     if (wanted < double(last) - first + 1) last = first + Round(wanted) - 1;
+    const int before = Round(std::min(source.MsToFrames(around.BeforeMs), double(first)));
+    const int behind = Round(std::min(source.MsToFrames(around.BehindMs), double(source.Length) - 1 - last));
+    range = {before, before + last - first};
+    first -= before;
+    last += behind;
     int to = 0, toLast = last - first;
     preview->PasteFrom(source, first, to, toLast, TPasteMode::Insert, true);
     if (preview->IsEmpty() && !source.IsEmpty()) throw EOutOfMemory();

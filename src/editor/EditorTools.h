@@ -61,7 +61,11 @@ public:
     void EditScriptMenuClick(TObject*);  // opens the last script in a text editor
 
     // ---- What dialogs let the user hear: the selection's beginning, played through the owner
-    std::unique_ptr<TWAVSample> MakePreviewSample(double seconds) const;
+    struct TSurroundings {
+        double BeforeMs = 0, BehindMs = 0;
+    };
+    // With as much of what lies around it. Range is where the selection itself is.
+    std::unique_ptr<TWAVSample> MakePreviewSample(double seconds, TSurroundings around, TFrameRange& range) const;
     void PlayPreviewSample(std::unique_ptr<TWAVSample> sample);  // null stops
 
     // ---- Open dialogs. Hosts close windows and load projects whenever they like.

@@ -64,12 +64,22 @@ void TMEBlurToolForm::SaveToolSettings(bool save, TRegIniFile& ini) {
 
 // ---- What it does
 
+TBlurSettings TMEBlurToolForm::Settings() const {
+    return {.Length = BlurLength(double(AmountWheel->Value()) / FullAmount),
+            .Offset = double(DelayWheel->Value()) / FullOffset,
+            .Mix = double(MixWheel->Value()) / FullMix,
+            .UseOutside = UseOutsideBox->Down()};
+}
+
 void TMEBlurToolForm::Process(TWAVSample& sample, int first, int last) {
-    Blur(sample, first, last, *Impulse.Shape,
-         {.Length = BlurLength(double(AmountWheel->Value()) / FullAmount),
-          .Offset = double(DelayWheel->Value()) / FullOffset,
-          .Mix = double(MixWheel->Value()) / FullMix,
-          .UseOutside = UseOutsideBox->Down()});
+    Blur(sample, first, last, *Impulse.Shape, Settings());
+}
+
+TEditorTools::TSurroundings TMEBlurToolForm::Surroundings() const {
+    const TBlurSettings settings = Settings();
+    if (!settings.UseOutside) return {};
+    return {.BeforeMs = settings.Length * (0.5 + std::max(settings.Offset, 0.0)),
+            .BehindMs = settings.Length * (0.5 - std::min(settings.Offset, 0.0))};
 }
 
 void TMEBlurToolForm::ResetBtnClick(TObject*) {

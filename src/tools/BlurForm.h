@@ -19,12 +19,14 @@ public:
 protected:
     const wchar_t* UndoName() const override { return L"blur"; }
     void Process(TWAVSample& sample, int first, int last) override;
+    TEditorTools::TSurroundings Surroundings() const override;
     void ResetBtnClick(TObject*) override;
     void ShowEditorState() override;
     void SaveToolSettings(bool save, TRegIniFile& ini) override;
 
 private:
     void CFWheelRelease(TObject* sender);
+    TBlurSettings Settings() const;
 };
 
 void StopBlur();  // forgets the curve

@@ -113,6 +113,12 @@ void TMEReverbToolForm::Process(TWAVSample& sample, int first, int last) {
                .ClickFree = Editor->CrossfadeEditing});
 }
 
+// What lies behind would be mixed with the tail.
+TEditorTools::TSurroundings TMEReverbToolForm::Surroundings() const {
+    if (!UseOutsideBox->Down()) return {};
+    return {.BeforeMs = std::max(Impulse->FramesToMs(Impulse->Length) + DelayWheel->Value(), 0.0)};
+}
+
 void TMEReverbToolForm::ResetBtnClick(TObject*) {
     for (TVectorSlider* const slider : {DelayWheel, DryWheel, WetWheel}) slider->ResetToDefault();
     for (TVectorCheckBox* const box : {UseOutsideBox, AddTailBox}) box->SetDownNotify(true, true);

@@ -20,6 +20,7 @@ public:
 protected:
     const wchar_t* UndoName() const override { return L"reverb"; }
     void Process(TWAVSample& sample, int first, int last) override;
+    TEditorTools::TSurroundings Surroundings() const override;
     void ProcessEditor(int first, int last) override { Process(*Editor->Sample, first, last); }
     void ResetBtnClick(TObject*) override;
     void SaveToolSettings(bool save, TRegIniFile& ini) override;

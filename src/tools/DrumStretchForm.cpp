@@ -167,7 +167,9 @@ int TMEDrumStretchToolForm::Change(TWAVSample& sample, int first, int last) {
     }
     if (!AutoSliceBox->Down()) return StretchDrums(sample, first, last, stretcher);
     if (Clip) return StretchDrums(sample, first, last, stretcher, Clip.get());
-    return StretchDrums(sample, first, last, stretcher, Editor->Tools->MakePreviewSample(SelectionMs() / 1000).get());
+    TFrameRange range;
+    const auto selection = Editor->Tools->MakePreviewSample(SelectionMs() / 1000, {}, range);
+    return StretchDrums(sample, first, last, stretcher, selection.get());
 }
 
 void ShowPasteDrum(TMEnvEditor& editor) {

@@ -22,8 +22,13 @@ void TMEAudioToolForm::MakeBottomRow() {
 void TMEAudioToolForm::PrevBtnClick(TObject*) {
     if (!HasEditor()) return;
     const TWaitCursor wait;
-    std::unique_ptr<TWAVSample> copy = Editor->Tools->MakePreviewSample(PreviewSeconds);
-    Process(*copy, 0, copy->Length - 1);
+    TFrameRange range;
+    std::unique_ptr<TWAVSample> copy = Editor->Tools->MakePreviewSample(PreviewSeconds, Surroundings(), range);
+    const int behind = copy->Length - 1 - range.Last;
+    const double rate = copy->SampleRate;
+    Process(*copy, range.First, range.Last);
+    copy->SetLength(copy->Length - behind);
+    copy->DeleteFrames(0, Round(range.First * (copy->SampleRate / rate)) - 1);
     ShowStatus({});
     Editor->Tools->PlayPreviewSample(std::move(copy));
 }

@@ -12,6 +12,7 @@
 // Tools for audio leave the editor's sample alone until the user accepts; Preview plays a copy. Live tools show their
 // result in the editor at every change, always from the state that the dialog found.
 #include "editor/BaseModalForm.h"
+#include "editor/EditorTools.h"
 #include "vcl/ExtCtrls.h"
 
 class TMEAudioToolForm : public TMEBaseModalForm {
@@ -24,6 +25,7 @@ public:
 protected:
     virtual const wchar_t* UndoName() const = 0;
     virtual void Process(TWAVSample& sample, int first, int last) = 0;  // the editor's sample, or a copy to preview
+    virtual TEditorTools::TSurroundings Surroundings() const { return {}; }  // what else is heard in the range
     // Processes the editor's sample without clicks at the range's edges.
     virtual void ProcessEditor(int first, int last);
 

@@ -2,6 +2,7 @@
 
 #include "controls/sliders/VectorSlider.h"
 #include "controls/VectorPanel.h"
+#include "editor/EditorFolders.h"
 #include "editor/ToolControls.h"
 #include "tools/ToolWindow.h"
 
@@ -30,6 +31,50 @@ protected:
 private:
     void AmountChange(TObject*) { ScheduleUpdate(); }
 };
+
+// Four seconds from the middle of a loop whose hits are softer at first, with a curve over it.
+TEST_F(TToolTest, WhatPreviewPlaysIsWhatAcceptMakes) {
+    SetEditorDataFolder(ExtractFilePath(ParamStr(0)) + L"Data");
+    constexpr int first = 48000, count = 4 * 48000;
+    const struct {
+        TMenuItem* Tool;
+        std::vector<const wchar_t*> Boxes;
+        double Longer;
+    } cases[] = {{Editor.Menus->BlurMenu, {}, 1},
+                 {Editor.Menus->ReverbMenu, {L"AddTailBox"}, 1},
+                 {Editor.Menus->DLStretchMenu, {L"AutoSliceBox", L"RandBox"}, 1.25}};
+    for (const auto& c : cases) {
+        TWAVSample loop(2, sfFloat32, 8 * 48000, true);
+        loop.SampleRate = loop.StoredRate = 48000;
+        loop.GenerateNoise(0, loop.Length - 1, true, 0.1f, 1);
+        for (int i = 0; i < loop.Length; i++)
+            for (int channel = 0; channel < 2; channel++)
+                loop.SetSample(i, channel,
+                               float(loop.GetSample(i, channel) * std::exp(-(i % 12000) / 2000.0) * (i + 1) / 96000));
+        Editor.SetSample(&loop);
+        Editor.SelectFrames(first, first + count - 1);
+        Editor.AmpMaps.Map(1).SetConstant(0.5f);
+        Editor.AmpMaps.Map(1).Prepare();
+        std::unique_ptr<TWAVSample> played;
+        Steps steps = {[] { Click(L"ResetBtn"); }};
+        for (const wchar_t* const box : c.Boxes) steps.push_back([=] { Click(box); });
+        steps.push_back([&] {
+            if (c.Longer > 1) Set(L"TimeMulWheel", Round(10000 * std::log2(c.Longer)));
+            Click(L"PrevBtn");
+        });
+        steps.push_back([&] {
+            played = std::move(Preview);
+            Click(L"OkBtn");
+        });
+        EXPECT_TRUE(UseTool(c.Tool, steps));
+        ASSERT_TRUE(played);
+        EXPECT_NEAR(played->Length, count * c.Longer, 10);
+        for (int i = 0; i < count * 3 / 4; i++)  // its end fades out
+            ASSERT_NEAR(played->GetSample(i, 1), loop.GetSample(first + i, 1), 1e-5) << i;
+        EXPECT_GT(played->GetPeak(0, count / 2), 0.01f);
+        Editor.SetSample(nullptr);
+    }
+}
 
 struct LiveTools : TToolTest {
     const std::unique_ptr<TMMap> Map = CreateEnvelope<TMMap>();
