@@ -1,6 +1,8 @@
 // Commands that find regions in the audio, or process the audio of all regions.
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <span>
 #include <vector>
 
 #include "analysis/DSP_BeatDetection.h"
@@ -154,52 +156,93 @@ void TEditorRegions::DeclickInRegionsMenuClick(TObject* sender) {
 
 namespace {
 
-struct TLoudness {
-    float Peak, RMS, Gain;
+// A part of the sample, up to the frame before End, that gets so many octaves of level (6 dB) louder.
+struct TRaisedPart {
+    int First, End;
+    double Level;
+    int Length() const { return End - First; }
 };
 
-// The gains that make every region as loud as the loudest, by peak or by average, whichever takes less.
-std::vector<TLoudness> MeasureRegions(const TWAVSample& sample, int guard) {
+// Every region gets the loudest one's peak or average, whichever takes less. One within others has a level of its own.
+std::vector<TRaisedPart> EqualizeRegions(const TWAVSample& sample, int lead) {
+    struct TLoudness {
+        int First, End;
+        float Peak, RMS;
+    };
     std::vector<TLoudness> regions;
     float peak = 0, rms = 0;
     for (int i = 0; i < sample.RegionCount(); i++) {
-        const int start = sample.GetRegion(i)->SampleStart, end = std::max(start, sample.GetRegionEnd(i) - guard);
-        regions.push_back({sample.GetPeak(start, end), sample.GetRMS(start, end), 0});
+        const int first = sample.GetRegion(i)->SampleStart, end = sample.GetRegionEnd(i) + 1;
+        const int last = end - std::min(lead, (end - first) / 2) - 1;
+        regions.push_back({first, end, sample.GetPeak(first, last), sample.GetRMS(first, last)});
         peak = std::max(peak, regions.back().Peak);
         rms = std::max(rms, regions.back().RMS);
     }
-    for (TLoudness& region : regions)
-        if (region.RMS > 0 && region.Peak > 0) region.Gain = std::min(peak / region.Peak, rms / region.RMS);
-    return regions;
+    std::ranges::stable_sort(regions, {}, [](const TLoudness& each) { return std::pair(each.First, -each.End); });
+
+    std::map<int, double> levels = {{0, 0}, {sample.Length, 0}};  // by where each begins
+    for (const TLoudness& each : regions) {
+        if (!(each.RMS > 0)) continue;
+        const double after = std::prev(levels.upper_bound(each.End))->second;
+        levels.erase(levels.lower_bound(each.First), levels.upper_bound(each.End));
+        levels[each.First] = std::log2(std::min(peak / each.Peak, rms / each.RMS));
+        levels[each.End] = after;
+    }
+    std::vector<TRaisedPart> parts;
+    for (auto each = levels.begin(); each->first < sample.Length; ++each)
+        parts.push_back({each->first, std::next(each)->first, each->second});
+    return parts;
+}
+
+// Leaves the end of each part to what follows, and lets nothing get louder than the loudest region was.
+std::vector<TRaisedPart> LimitLevels(const TWAVSample& sample, std::span<const TRaisedPart> parts, int lead) {
+    float loudest = 0;
+    for (int i = 0; i < sample.RegionCount(); i++)
+        loudest = std::max(loudest, sample.GetPeak(sample.GetRegion(i)->SampleStart, sample.GetRegionEnd(i)));
+    std::vector<TRaisedPart> limited;
+    const auto add = [&](int first, int end, double level) {
+        if (first == end) return;
+        const double room = std::log2(double(loudest) / sample.GetPeak(first, end - 1));
+        limited.push_back({first, end, std::clamp(level, 0.0, std::max(room, 0.0))});
+    };
+    for (size_t i = 0; i < parts.size(); i++) {
+        const TRaisedPart &part = parts[i], &next = parts[(i + 1) % parts.size()];  // it may be a loop
+        const int tail = part.End - std::min({lead, part.Length() / 2, next.Length()});
+        add(part.First, tail, part.Level);
+        add(tail, part.End, next.Level);
+    }
+    return limited;
+}
+
+// Where the level changes, it does so by a step a frame, on the side of the higher one.
+void Raise(TWAVSample& sample, std::span<const TRaisedPart> parts, double step) {
+    std::vector<double> following(parts.size(), INFINITY);  // the level that the frame behind each part may have
+    for (size_t i = parts.size() - 1; i > 0; i--)
+        following[i - 1] = std::min(parts[i].Level, following[i] + step * parts[i].Length());
+    double level = INFINITY, gain = 1;
+    for (size_t i = 0; i < parts.size(); i++)
+        for (int frame = parts[i].First; frame < parts[i].End; frame++) {
+            const double before = level;
+            level = std::min({parts[i].Level, before + step, following[i] + step * (parts[i].End - frame)});
+            if (level != before) gain = std::exp2(level);
+            float* const values = sample.FloatPtr(frame);
+            for (int c = 0; c < sample.Channels; c++) values[c] = float(values[c] * gain);
+        }
 }
 
 }  // namespace
 
 void TEditorRegions::NormalizeRegionsMenuClick(TObject*) {
-    if (!Editor.Sample || Editor.Sample->RegionCount() == 0) return;
+    if (!Editor.Sample || Editor.Sample->IsEmpty() || Editor.Sample->RegionCount() == 0) return;
     Editor.Undo->EditAudio(L"normalize regions", 0, ProcessFlags, [&] {
         TWAVSample& sample = *Editor.Sample;
-        const int guard = Round(sample.MsToFrames(10));
-        const std::vector<TLoudness> regions = MeasureRegions(sample, guard);
+        // Hits often start a little before their marker: the last 10 ms of a region don't tell how loud it is.
+        const int lead = std::max(Round(sample.MsToFrames(10)), 1);
+        constexpr double octaves = 4;  // that the level changes by meanwhile
+        const std::vector<TRaisedPart> parts = LimitLevels(sample, EqualizeRegions(sample, lead), lead);
         sample.ConvertFormat(sample.Channels, sfFloat32);
         if (!sample.EnsureInMemory()) throw EOutOfMemory();
-        for (int i = 0; i < sample.RegionCount(); i++) {
-            const int start = sample.GetRegion(i)->SampleStart, end = sample.GetRegionEnd(i);
-            if (sample.IsRegionDuplicate(i) || start >= end) continue;
-            // Towards its end the gain becomes that of the region that follows; after the last one comes the first.
-            const auto next = std::ranges::lower_bound(sample.Regions, end + 1, {}, &TWAVRegion::SampleStart);
-            float gain = regions[size_t(i)].Gain, target = gain;
-            if (end == sample.Length - 1)
-                target = regions[0].Gain;
-            else if (next != sample.Regions.end() && next->SampleStart == end + 1)
-                target = regions[size_t(next - sample.Regions.begin())].Gain;
-            const int ramp = std::max(start, end - guard);
-            const float step = (target - gain) / float(std::max(end - ramp, 1));
-            for (int frame = start; frame <= end; frame++) {
-                for (int c = 0; c < sample.Channels; c++) sample.FloatPtr(frame)[c] *= gain;
-                if (frame >= ramp) gain += step;
-            }
-        }
+        Raise(sample, parts, octaves / lead);
         sample.Changed(false);
     });
 }

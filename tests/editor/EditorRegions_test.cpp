@@ -184,3 +184,37 @@ TEST_F(EditorRegions, AllRegionsGetTheLoudestLevel) {
     EXPECT_NEAR(Sample->GetPeak(160000, 310000), loudest, 1e-5);
     EXPECT_EQ(Sample->GetPeak(320000, 479999), 0) << "silence stays silent";
 }
+
+TEST_F(EditorRegions, RegionsGetEquallyLoudWithoutLouderPeaksAndClicks) {
+    constexpr int hit = 239800, quietFrame = 120000;  // the hit begins 4 ms before its marker
+    constexpr float quiet = 0.05f, loud = 0.8f;
+    const struct {
+        const char* Name;
+        std::vector<std::pair<int, int>> Regions;
+        float Level;  // of the quiet frame
+    } cases[] = {{"slices", {{0, MarkerEnd}, {240000, MarkerEnd}}, loud},
+                 {"a gap between them", {{0, 200000}, {240000, 479999}}, loud},
+                 {"one inside another", {{0, 479999}, {100000, 150000}}, 0.567f},
+                 {"one that begins with a longer one", {{100000, 150000}, {100000, 479999}}, 0.637f},
+                 {"overlapping", {{100000, 200000}, {110000, 479999}, {90000, 130000}}, quiet},
+                 {"twice the same", {{0, 200000}, {0, 200000}, {240000, 479999}}, loud},
+                 {"alone", {{0, 200000}}, quiet},
+                 {"a marker on the last frame", {{0, MarkerEnd}, {240000, MarkerEnd}, {479999, MarkerEnd}}, loud}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.Name);
+        Sample->DeleteRegions(AllRegionKinds);
+        const auto before = [](int frame) { return frame < hit ? quiet : loud; };
+        for (int i = 0; i < Sample->Length; i++) Sample->SetSample(i, 0, before(i));
+        for (const auto& [start, end] : c.Regions) Sample->AddRegion({}, start, end);
+        Editor.Regions->NormalizeRegionsMenuClick(nullptr);
+        EXPECT_NEAR(Sample->GetSample(quietFrame, 0), c.Level, 0.001);
+        EXPECT_LE(Sample->GetPeak(0, 479999), loud * 1.0001f);
+        float gain = Sample->GetSample(0, 0) / before(0), steepest = 1;
+        for (int i = 1; i < Sample->Length; i++) {
+            const float next = Sample->GetSample(i, 0) / before(i);
+            steepest = std::max({steepest, next / gain, gain / next});
+            gain = next;
+        }
+        EXPECT_LT(steepest, 1.01f);
+    }
+}
