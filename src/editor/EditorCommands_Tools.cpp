@@ -97,8 +97,7 @@ void TEditorCommands::NormalizeMenuClick(TObject* sender) {
         command.Run(range);
         if (command.After) Editor.CrossfadeEdges(command.After, nullptr, range.First, range.Last);
         Editor.View->Refresh();
-        if (isSelected && range.Last != oldLast)
-            Editor.SetSelection(Editor.SelStart, Editor.View->SamplesToTime(double(range.Last) + 1));
+        if (isSelected && range.Last != oldLast) Editor.SelectFrames(range.First, range.Last);
         gain = range.Gain;
     });
     if (tag == wcLossyNormalize)

@@ -122,6 +122,7 @@ void TEditorView::Refresh() {
     UpdateTimeRange();
     if (TempoMode != wasTempoMode) UpdateTimeBase();
     UpdateScrollRanges();
+    Editor.SetSelection(Editor.SelStart, Editor.SelEnd);  // what lies behind the end now would change unseen
     Editor.Repaint();
 }
 

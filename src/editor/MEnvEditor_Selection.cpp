@@ -10,7 +10,10 @@ constexpr int CountedKinds = 254;  // regions and markers of every kind, but not
 
 void TMEnvEditor::SetSelection(double a, double b) {
     const TRect oldView = GetSelectionRect(), oldBar = GetScrollerSelectionRect();
-    if (a == b || !Sample || Sample->IsEmpty()) a = b = -1;
+    const double end = Sample ? View->SamplesToTime(Sample->Length) : 0;
+    a = std::clamp(a, 0.0, end);
+    b = std::clamp(b, 0.0, end);
+    if (a == b) a = b = -1;
     SelStart = std::min(a, b);
     SelEnd = std::max(a, b);
     TRect changed;

@@ -549,6 +549,14 @@ TEST_F(EditorCommands, AnEditOfTheLoudestFramesLeavesNumbers) {
     EXPECT_EQ(Sample->GetSample(5, 0), 3e38f);
 }
 
+TEST_F(EditorCommands, NothingIsSelectedOfASelectionThatIsTrimmedAway) {
+    Sample->ClearRange(0, 9999);
+    Editor.SetSelection(Editor.View->SamplesToTime(0.3), Editor.View->SamplesToTime(5000));
+    Tool(wcTrimSideNoise);
+    EXPECT_EQ(Sample->Length, 15000);
+    EXPECT_FALSE(Editor.HasSelection());
+}
+
 TEST_F(EditorCommands, ToolsTellWhatTheyDid) {
     Show(std::make_unique<TWAVSample>(1, sfFloat32, 31 * 44100, true));
     Sample->SetSample(5, 0, 0.25f);

@@ -142,6 +142,21 @@ TEST_F(MEnvEditor, SelectionsAreOrderedAndReadAsFrames) {
     EXPECT_EQ(last, 479999);
 }
 
+TEST_F(MEnvEditor, NothingBehindTheEndIsSelected) {
+    Editor.SetSample(Sample.get());
+    int first, last;
+    Editor.SetSelection(-3, 1000);
+    EXPECT_EQ(Editor.SelStart, 0);
+    EXPECT_EQ(Editor.SelEnd, 20);
+    Editor.SelectFrames(100000, 300000);
+    for (const int length : {200000, 100000}) {
+        Sample->SetLength(length);
+        Editor.View->Refresh();
+        EXPECT_EQ(Editor.GetSelectionFrames(first, last), length > 100000);
+        EXPECT_EQ(last, length - 1);
+    }
+}
+
 TEST_F(MEnvEditor, RegionsAreWalkedThroughRoundTheEnds) {
     Editor.SetSample(Sample.get());
     EXPECT_EQ(Editor.CurrentRegion(), NoRegion);
