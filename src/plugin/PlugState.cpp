@@ -79,7 +79,8 @@ TPlugState ReadPlugState(TStream& stream) {
     TPlugState state;
     const int version = VersionOf(stream.ReadValue<uint32_t>());
     const auto readKnob = [&](TKnob knob) {
-        return version >= RowOf(knob).Since ? stream.ReadValue<int32_t>() : RowOf(knob).Default;
+        const TKnobRow& row = RowOf(knob);
+        return version >= row.Since ? std::clamp(stream.ReadValue<int32_t>(), row.Min, row.Max) : row.Default;
     };
     for (size_t i = 0; i < state.Params.size(); ++i) state.Params[i] = readKnob(TKnob(i));
     state.ByReference = stream.ReadValue<uint8_t>() != 0;

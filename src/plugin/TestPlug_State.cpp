@@ -1,6 +1,5 @@
 // Saving into and restoring from the host's project.
 #include <algorithm>
-#include <cmath>
 
 #include "core/FileTools.h"
 #include "core/WinTools.h"
@@ -50,9 +49,10 @@ static std::unique_ptr<TWAVSample> LoadStoredImpulse(const TPlugState& state, co
     sample->Assign(old, spViewFlags);
     result = RunLoader(*sample, [&] {
         const TLoadResult parsed = TParseWAV(*sample).ParseMemory(state.Impulse);
-        // Older versions saved values that no loader takes.
+        // Older versions saved values that no loader takes, and one flipped bit makes any other absurdly loud.
+        constexpr float loudest = 1e6f;
         if (sample->Format == sfFloat32)
-            SilenceBeyond(sample->FloatPtr(), int64_t(sample->Length) * sample->Channels, INFINITY);
+            SilenceBeyond(sample->FloatPtr(), int64_t(sample->Length) * sample->Channels, loudest);
         return parsed;
     });
     if (result != lrOk && result != lrNoFrames) {  // it may be empty

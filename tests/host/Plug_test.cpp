@@ -255,6 +255,11 @@ TEST(Plug, AStateComesBackAsItWasSaved) {
     other->LoadState(embedded);
     EXPECT_EQ(other->LastError, "");
     EXPECT_EQ(other->SaveState(), embedded);
+
+    // However damaged it is, nothing plays louder than the knobs go.
+    state.Params = {INT32_MAX, 5000, -5000, 4};
+    SetState(*host, state);
+    EXPECT_EQ(StateOf(*host).Params, (std::array<int32_t, NumParams>{1000, 1000, -1000, 4}));
 }
 
 TEST(Plug, ProjectsOfTheFirstVersionOpen) {
@@ -374,12 +379,15 @@ TEST(Plug, ADamagedImpulseTakesNoOtherSettingsAlong) {
     state.ByReference = false;
     state.Flags.NoEmbed = false;
     state.Knobs = SomeKnobs();
-    for (const auto& [rate, last] : {std::pair(44.0, 0.5f), {44100.0, INFINITY}}) {
+    for (const auto& [rate, last] : {std::pair(44.0, 0.5f), {44100.0, INFINITY}, {44100.0, 1e38f}}) {
         state.Impulse = ImageOf(Noise(3000, 22), rate, last);
         const auto other = MakeHost();
         SetState(*other, state);
         EXPECT_EQ(other->LastError, "");
-        EXPECT_GT(StateOf(*other).Impulse.size(), 24000u) << "the frames are still there";
+        TWAVSample impulse;
+        ASSERT_EQ(LoadWAVFromMemory(impulse, StateOf(*other).Impulse), lrOk);
+        EXPECT_EQ(impulse.Length, 3000) << "the frames are still there";
+        EXPECT_LE(impulse.GetPeak(0, 2999), 0.5f);
         EXPECT_EQ(StateOf(*other).Knobs, state.Knobs);
     }
     state.Impulse.assign(1000, 7);
