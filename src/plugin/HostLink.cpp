@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/FileTools.h"
 #include "dsp/SoundProcs_Texts.h"
 #include "vcl/Components.h"
 #include "vcl/HostReport.h"
@@ -59,7 +60,8 @@ String THostLink::AskText(int32_t id, int index) {
 }
 
 String THostLink::ConvertText(int32_t id, const String& text) {
-    return TextAt(Call(id, 0, Address(StringToUtf8(text))));
+    const String answer = TextAt(Call(id, 0, Address(StringToUtf8(text))));
+    return answer.empty() ? text : answer;
 }
 
 void THostLink::ShowHint(const String& text) {
@@ -107,6 +109,11 @@ std::vector<TParamMenuItem> THostLink::ParamMenu(int param) {
         items.push_back({Utf8ToString(entry->Caption), !(entry->Flags & Disabled), (entry->Flags & Checked) != 0});
     }
     return items;
+}
+
+String THostLink::ExportFolder() {
+    const String folder = AskText(pmFolder, 1);
+    return folder.empty() ? GetTempFolder() : folder;
 }
 
 String THostLink::MakeExportName(const String& suffix) {

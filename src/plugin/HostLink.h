@@ -21,7 +21,7 @@ public:
     explicit THostLink(const TZumblyPlug& plug);
 
     intptr_t Call(int32_t id, intptr_t index, intptr_t value);
-    // Messages that are answered with a text; the second one also takes a text.
+    // Messages that are answered with a text; the second one also takes a text, which stays if there is no answer.
     String AskText(int32_t id, int index);
     String ConvertText(int32_t id, const String& text);
 
@@ -42,7 +42,7 @@ public:
     // ---- The editor
     void EditorResized() { Call(pmEditorResized, 0, 0); }
     void SetDragging(bool on) { Call(pmDragging, 0, on); }  // around dragging a file out
-    String ExportFolder() { return AskText(pmFolder, 1); }
+    String ExportFolder();
     String MakeExportName(const String& suffix);  // the project, the date, the suffix
 
 private:

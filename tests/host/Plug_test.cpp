@@ -309,6 +309,19 @@ TEST(Plug, AProjectKeepsNamingAnImpulseThatIsMissingToday) {
     std::filesystem::remove(L"missing_ir.wav");
 }
 
+TEST(Plug, AHostWithoutAnswersGetsTheImpulseBack) {
+    SaveFrames(Noise(1000, 5), L"unanswered_ir.wav");
+    const auto host = MakeHost(), other = MakeHost();
+    for (TPlugHost* each : {host.get(), other.get()})
+        each->PathToProject = each->PathFromProject = [](const std::string&) { return std::string(); };
+    ASSERT_TRUE(host->LoadImpulse(ExpandFileName(L"unanswered_ir.wav")));
+    const std::vector<uint8_t> saved = host->SaveState();
+    other->LoadState(saved);
+    EXPECT_EQ(other->LastError, "");
+    EXPECT_EQ(other->SaveState(), saved);
+    EXPECT_EQ(StateOf(*other).FileName, ExpandFileName(L"unanswered_ir.wav"));
+}
+
 // Whatever is heard instead of a missing file is saved, unless nothing is lost with it.
 TEST(Plug, NoDeadLinkIsSavedInPlaceOfASoundThatLiesInNoFile) {
     const String file = ExpandFileName(L"own_ir.wav");
