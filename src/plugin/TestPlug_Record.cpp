@@ -8,6 +8,7 @@
 #include "core/AllTools.h"
 #include "dsp/SoundProcs.h"
 #include "plugin/TestPlug.h"
+#include "plugin/ToneLimit.h"
 
 // Some blocks arrive before the length limit takes effect.
 static constexpr int RecordMarginMs = 2000;
@@ -145,6 +146,15 @@ void TTestPlug::DeliverRecording(const TInputRecorder::TBuffer& recorded) {
         Recording = false;
 }
 
+// What follows a click is a room unless it answers a steady tone far louder than that came in, as music does that goes
+// on playing. Halls and plates stay below 70 times, even loud ones; chords, speech and drums begin at 170.
+static bool IsRoom(const TWAVSample& sample, int first) {
+    constexpr double loudest = 100;
+    const float level = float(sample.SampleRate / 44100);  // as it was recorded
+    const std::span frames(sample.FloatPtr(first), size_t(sample.Length - first) * 2);
+    return ToneLimitedGain(frames, sample.SampleRate, level, loudest) == level;
+}
+
 // How many frames at the start are the click that triggered the room: a short burst, then a sudden drop into a pause.
 // 0: none. What only drops between two waves is a sound of its own, such as a clap.
 static int ClickLength(const TWAVSample& sample) {
@@ -157,7 +167,7 @@ static int ClickLength(const TWAVSample& sample) {
     const int pause = std::min(i + Round(sample.MsToFrames(1)), sample.Length);
     for (int k = i; k < pause; ++k)
         if (sample.GetFramePeak(k) >= 0.25f * burst) return 0;
-    return i < sample.Length ? i : 0;
+    return i < sample.Length && IsRoom(sample, i) ? i : 0;
 }
 
 // Cleans a finished recording up. The click tells how loud and how far away the room was, and the knobs are set so that

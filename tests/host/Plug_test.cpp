@@ -491,6 +491,47 @@ TEST(Plug, AClickSentWhileRecordingYieldsTheRoomAtItsLevel) {
     }
 }
 
+// What goes on playing behind it would come back a thousand times louder.
+TEST(Plug, MusicWithAClickInItIsNoRoom) {
+    const auto wave = [](double frequency, double t) { return std::sin(2 * 3.141592653589793 * frequency * t); };
+    const struct {
+        const char* Name;
+        bool IsRoom;
+        std::function<double(double, double)> Value;  // of the time and a noise
+    } sounds[] = {
+        {"a chord", false, [&](double t, double) { return 0.15 * (wave(220, t) + wave(277.18, t) + wave(329.63, t)); }},
+        {"a plucked chord", false,
+         [&](double t, double) { return 0.2 * std::exp(-3 * t) * (wave(196, t) + wave(294, t)); }},
+        {"a drum loop", false,
+         [&](double t, double noise) {
+             const double hit = std::fmod(t, 0.5);
+             return 0.6 * std::exp(-10 * hit) * wave(55, hit) + 0.3 * std::exp(-40 * hit) * noise;
+         }},
+        {"a small dead room", true, [](double t, double noise) { return 0.3 * std::exp(-70 * t) * noise; }},
+        {"a cathedral", true, [](double t, double noise) { return 0.15 * std::exp(-1.2 * t) * noise; }},
+        {"a resonant cellar", true,
+         [&](double t, double noise) {
+             return 0.05 * std::exp(-5 * t) * noise +
+                    0.004 * std::exp(-4 * t) * (wave(43, t) + wave(61, t) + wave(75, t));
+         }},
+        {"a noisy microphone", true, [](double t, double noise) { return (0.1 * std::exp(-7 * t) + 0.002) * noise; }},
+    };
+    for (const auto& [name, isRoom, value] : sounds) {
+        const auto host = MakeHost();
+        const TPlugState before = StateOf(*host);
+        TFrames sound = Noise(150000, 3);
+        constexpr size_t click = 20000, pause = 90;
+        for (size_t i = 0; i < sound.size(); ++i) {
+            const double t = (double(i / 2) - click - pause) / 44100;
+            sound[i] = i / 2 == click ? 0.9f : t < 0 ? 0 : float(value(t, 2 * sound[i]));
+        }
+        Record(*host, sound);
+        const TPlugState after = StateOf(*host);
+        EXPECT_EQ(after.Flags.Normalize, !isRoom) << name;
+        EXPECT_TRUE(isRoom || after.Params == before.Params) << name;
+    }
+}
+
 // Nothing tells how loud a clap was in the room: it gets the loudness of every other impulse.
 TEST(Plug, AClapRecordedWithoutTheClickIsNoLouderThanTheHall) {
     const auto host = MakeHost();
