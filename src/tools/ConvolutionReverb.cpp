@@ -12,7 +12,8 @@ void AddReverb(TWAVSample& sample, int first, int last, const TWAVSample& impuls
     filter.SetTarget(sample);
     TFilterSettings wet = filter.SetImpulse(impulse, TImpulseNorm::Energy);
     if (filter.GetImpulse().IsEmpty()) return;  // it was silent
-    wet.SilenceBefore = wet.SilenceAfter = !settings.UseOutside;
+    wet.SilenceBefore = !settings.UseOutside;
+    wet.SilenceAfter = !settings.UseOutside || settings.AddTail;  // the tail is the range's own
     wet.AddTail = settings.AddTail;
     wet.WetGain = settings.Wet;
     wet.DryGain = settings.Dry;

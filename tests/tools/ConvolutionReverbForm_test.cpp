@@ -29,6 +29,18 @@ TEST_F(ConvolutionReverbForm, AcceptAddsTheRoomAndOneUndoTakesItAway) {
     EXPECT_EQ(BytesOf(*Sample), before);
 }
 
+TEST_F(ConvolutionReverbForm, PreviewPlaysWhatAcceptLeaves) {
+    const int first = 96000, last = 143999;
+    Editor.SelectFrames(first, last);
+    std::unique_ptr<TWAVSample> preview;
+    EXPECT_TRUE(UseTool(Editor.Menus->ReverbMenu, {[] { Set(L"WetWheel", 256); }, [] { Click(L"PrevBtn"); },
+                                                   [&] { preview = std::move(Preview); }, [] { TypeKey(VK_RETURN); }}));
+    ASSERT_TRUE(preview);
+    ASSERT_EQ(preview->SampleRate, Sample->SampleRate);
+    for (int i = 0; i < 40000; i++)  // then it fades out
+        ASSERT_NEAR(preview->GetSample(i, 0), Sample->GetSample(first + i, 0), 1e-5) << i;
+}
+
 TEST_F(ConvolutionReverbForm, TheDialogIsAsHighAsItsPanels) {
     int folded = 0;
     const TModalScript::TStep waitForAnimation = [] {

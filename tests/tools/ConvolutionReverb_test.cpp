@@ -44,7 +44,8 @@ std::vector<double> Expected(const TWAVSample& dry, const TWAVSample& impulse, i
         double sum = 0;
         for (int k = 0; k < impulse.Length; k++) {
             const int from = i - delay - k;
-            const bool isHeard = settings.UseOutside ? from >= 0 && from < dry.Length : from >= First && from <= Last;
+            const bool isHeard = from >= (settings.UseOutside ? 0 : First) &&
+                                 from <= (settings.UseOutside && !settings.AddTail ? dry.Length - 1 : Last);
             if (isHeard) sum += double(dry.GetSample(from, channel)) * impulse.GetSample(k, channel);
         }
         double& x = result[size_t(i)];
