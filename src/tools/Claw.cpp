@@ -52,11 +52,15 @@ std::vector<TBlock> FindBlocks(const TWAVSample& sample, int first, int last, co
     return blocks;
 }
 
-// The sound before a block runs into the end of the block, which is what leads to the sound behind it.
-void Splice(TWAVSample& sample, const TBlock& block, int soundStart) {
-    const int count = std::min({Round(sample.MsToFrames(SpliceMs)), block.First - soundStart, block.Length()});
-    if (count > 0)
-        sample.CrossFade(&sample, block.End - count, block.First - count, block.First - 1, 1, 0, fsRaisedCosine, 0);
+// The sound before a block runs into the end of the block, which is what leads to the sound behind it. Where too little
+// of the range lies before the block, its beginning runs into the sound behind it instead.
+void Splice(TWAVSample& sample, const TBlock& block, int soundStart, int soundEnd) {
+    const int longest = std::min(Round(sample.MsToFrames(SpliceMs)), block.Length());
+    const int before = std::min(longest, block.First - soundStart), behind = std::min(longest, soundEnd - block.End);
+    if (before >= behind)
+        sample.CrossFade(&sample, block.End - before, block.First - before, block.First - 1, 1, 0, fsRaisedCosine, 0);
+    else if (block.First > 0)
+        sample.CrossFade(&sample, block.First, block.End, block.End + behind - 1, 0, 1, fsRaisedCosine, 0);
 }
 
 }  // namespace
@@ -78,7 +82,7 @@ int ExtractBlocks(TWAVSample& sample, int first, int last, const TClawSettings& 
     const auto close = [&] {
         ThreadProgress().Caption = L"Warping...";
         for (size_t i = 0; i < blocks.size(); i++) {
-            Splice(sample, blocks[i], soundStart);
+            Splice(sample, blocks[i], soundStart, i + 1 < blocks.size() ? blocks[i + 1].First : last + 1);
             keep(blocks[i].First);
             soundStart = blocks[i].End;
             ReportProgress(nullptr, int(i) + 1, int(blocks.size()));

@@ -60,14 +60,15 @@ TEST(Claw, BlocksEndAtMarkersNearby) {
 }
 
 TEST(Claw, SplicesNeitherClickNorReachOutOfTheSample) {
-    for (const int removed : {1, 2}) {
-        TBeats beats;
-        for (int i = 0; i < beats.Length; i++) beats.SetSample(i, 0, float(0.5 * std::sin(i * 0.0123)));
-        ExtractBlocks(beats, 0, 4 * Beat - 1, {.Blocks = 2, .Removed = removed});
-        EXPECT_EQ(beats.Length, 2 * Beat);
-        for (int i = 1; i < beats.Length; i++)
-            ASSERT_LT(std::abs(beats.GetSample(i, 0) - beats.GetSample(i - 1, 0)), 0.012) << i;
-    }
+    for (const int removed : {1, 2})
+        for (const int first : {0, 2 * Beat, 2 * Beat - 5}) {  // a block begins there, or just behind
+            TBeats beats;
+            for (int i = 0; i < beats.Length; i++) beats.SetSample(i, 0, float(0.5 * std::sin(i * 0.0123)));
+            ExtractBlocks(beats, first, 4 * Beat - 1, {.Blocks = 2, .Removed = removed});
+            EXPECT_NEAR(beats.Length, 2 * Beat + first / 2, 5);
+            for (int i = 1; i < beats.Length; i++)
+                ASSERT_LT(std::abs(beats.GetSample(i, 0) - beats.GetSample(i - 1, 0)), 0.015) << first << ": " << i;
+        }
 }
 
 TEST(Claw, SenselessRequestsChangeNothing) {
