@@ -114,6 +114,7 @@ void TEditorCommands::MixdownAmpEnvelopes(bool withUndo) {
 // The lane's values are positions: 0 the start, 1 the end.
 void TEditorCommands::ScratchMenuClick(TObject*) {
     if (!Editor.Sample || Editor.Sample->IsEmpty()) return;
+    if (Editor.AmpMaps.NeutralState(ScratchMask) > 0) return;  // nothing is drawn: it would stand still
     Editor.Undo->EditAudio(L"scratch (envelope)", ufLanes | ufKeepScratchLane, MEUpdate_All, [&] {
         constexpr int Block = 16, Taps = 256;
         constexpr double MostSpeed = 512;

@@ -466,6 +466,9 @@ TEST_F(EditorCommands, DrawnLanesScaleTheAudio) {
 
 TEST_F(EditorCommands, ThePurposeLaneIsAPositionOrAMix) {
     const std::vector<float> before = Values();
+    Editor.Commands->ScratchMenuClick(nullptr);
+    EXPECT_EQ(Values(), before) << "nothing is drawn";
+    EXPECT_EQ(Editor.Undo->UndoCount(), 1);
     DrawLane(3, {{0, 0.0f}, {1, 1.0f}});
     Editor.Commands->ScratchMenuClick(nullptr);
     const std::vector<float> after = Values();
