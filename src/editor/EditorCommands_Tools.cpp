@@ -92,10 +92,12 @@ void TEditorCommands::NormalizeMenuClick(TObject* sender) {
     Editor.Undo->EditAudio(command.StepName, 0, flags, [&] {
         TRange range = {*Editor.Sample, 0, 0, Editor.NoiseLevel};
         const bool isSelected = Editor.GetSelectionFrames(range.First, range.Last);
-        const int oldLast = range.Last;
+        const int oldLast = range.Last, oldLength = range.Sample.Length;
         if (command.Before) Editor.CrossfadeEdges(command.Before, nullptr, range.First, range.Last);
         command.Run(range);
-        if (command.After) Editor.CrossfadeEdges(command.After, nullptr, range.First, range.Last);
+        // Where it has added a tail, the range goes over into that.
+        const int tailEdge = range.Sample.Length > oldLength ? ceRightEdge : 0;
+        if (command.After) Editor.CrossfadeEdges(command.After & ~tailEdge, nullptr, range.First, range.Last);
         Editor.View->Refresh();
         if (isSelected && range.Last != oldLast) Editor.SelectFrames(range.First, range.Last);
         gain = range.Gain;

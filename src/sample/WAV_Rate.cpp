@@ -119,8 +119,9 @@ float TWAVSample::PhaseRotateForPeak(int first, int last, bool normalize) {
         int workLast = length - 1;
         filter.Mix(0, workLast);
         filter.AppendTail(0, workLast);
-        int destFirst = first, destLast = -1;
-        PasteFrom(work, 0, destFirst, destLast, TPasteMode::Overwrite, false);
+        int destFirst = first;
+        last = -1;  // becomes that of the tail
+        PasteFrom(work, 0, destFirst, last, TPasteMode::Overwrite, false);
         if (first == 0) Fade(0, Round(MsToFrames(0.1)) - 1, 0, 1, fsRaisedCosine, 0);
     }
     if (!normalize) return best;

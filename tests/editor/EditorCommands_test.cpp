@@ -560,6 +560,27 @@ TEST_F(EditorCommands, NothingIsSelectedOfASelectionThatIsTrimmedAway) {
     EXPECT_FALSE(Editor.HasSelection());
 }
 
+// Turning the phases makes the sample longer.
+TEST_F(EditorCommands, LossyNormalizingUpToTheEndReachesTheEnd) {
+    auto tone = std::make_unique<TWAVSample>(1, sfFloat32, 8000, true);
+    for (int i = 0; i < tone->Length; i++)  // its phases add up to a high peak
+        for (int k = 1; k < 8; k++) *tone->FloatPtr(i) += float(0.01 * std::cos(k * i * 0.02));
+    Show(std::move(tone));
+    Editor.SetCrossfadeEditing(true);
+    Select(2000, 7999);
+    Tool(wcLossyNormalize);
+    Editor.SetCrossfadeEditing(false);
+    ASSERT_GT(Sample->Length, 8000);
+    EXPECT_NEAR(Sample->GetRMS(7300, 7990) / Sample->GetRMS(4000, 6500), 1, 0.1);
+    const auto largestStep = [this](int first, int last) {
+        float step = 0;
+        for (int i = first; i < last; i++)
+            step = std::max(step, std::abs(*Sample->FloatPtr(i) - *Sample->FloatPtr(i - 1)));
+        return step;
+    };
+    EXPECT_LT(largestStep(6500, Sample->Length), 1.2f * largestStep(4000, 6500)) << "into the tail";
+}
+
 TEST_F(EditorCommands, ToolsTellWhatTheyDid) {
     Show(std::make_unique<TWAVSample>(1, sfFloat32, 31 * 44100, true));
     Sample->SetSample(5, 0, 0.25f);
