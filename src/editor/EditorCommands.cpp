@@ -45,7 +45,7 @@ void TEditorCommands::WDelMenuClick(TObject* sender) {
 
     const TWAVSample& sample = *Editor.Sample;
     if (tag == ecDeleteAfterLoop && !(sample.HasLoop() && sample.Loop.SampleEnd < sample.Length - 1)) return;
-    Editor.Undo->EditAudio(StepNames[tag], 0, EditFlags, [&] {
+    Editor.Undo->EditAudio(StepNames[tag], tag == ecGenerateNoise ? ufNewSound : 0, EditFlags, [&] {
         int first, last;
         Editor.GetSelectionFrames(first, last);
         RunEditCommand(tag, first, last);
@@ -131,7 +131,7 @@ void TEditorCommands::Paste(int tag) {
     if (tag == ecPasteMixSpectral && !(tool = OpenSpectralMixTool(Editor))) return;
 
     int first, last = -1;
-    const int undoFlags = tag == ecPasteMixEnvelope ? ufLanes | ufKeepScratchLane : 0;
+    const int undoFlags = ufNewSound | (tag == ecPasteMixEnvelope ? ufLanes | ufKeepScratchLane : 0);
     Editor.Undo->EditAudio(StepNames[tag], undoFlags, EditFlags, [&] {
         sample.MatchFormat(clip, 7);
         Editor.GetSelectionFrames(first, last);
@@ -199,7 +199,7 @@ void TEditorCommands::WAV16IMenuClick(TObject*) {
 void TEditorCommands::NewMenuClick(TObject*) {
     if (!Editor.Sample) return;
     Editor.EndWork();
-    Editor.Undo->Replace(L"new", 0, [&] {
+    Editor.Undo->EditAudio(L"new", 0, MEUpdate_All, [&] {
         ClearSample();
         Editor.View->Refresh();
         ClearSelection();

@@ -158,7 +158,7 @@ bool TEditorDrops::AppendFile(const String& fileName) {
     Editor.NotifyHost(TMEHostEvent::StopPlayback);
     constexpr int channelsFormatAndRate = 7;
     constexpr TMEUpdate flags = MEUpdate_Waveform | MEUpdate_Format | MEUpdate_Selection | MEUpdate_Regions;
-    Editor.Undo->EditAudio(L"Append " + name, 0, flags, [&] {
+    Editor.Undo->EditAudio(L"Append " + name, ufNewSound, flags, [&] {
         sample.MatchFormat(*added, channelsFormatAndRate);
         first = last = sample.Length;  // which a new rate has changed
         sample.PasteSample(*added, first, last, TPasteMode::Insert);

@@ -79,7 +79,7 @@ void TEditorFiles::ReplaceSample(const TLoadedSample& loaded) {
     const String fileName = loaded.Sample->FileName;
     Editor.EndWork();
     constexpr int undoFlags = ufLanes | ufKeepLanes | ufKeepScratchLane, allLanes = 15;
-    Editor.Undo->Replace(L"load " + ExtractFileNameNoExt(fileName), undoFlags, [&] {
+    Editor.Undo->EditAudio(L"load " + ExtractFileNameNoExt(fileName), undoFlags, MEUpdate_All, [&] {
         Editor.AmpMaps.ResetMaps(Editor.View->TotalTime, allLanes);
         Editor.Sample->Assign(std::move(*loaded.Sample), spReplacement);
         EnvelopeReloaded();

@@ -109,13 +109,22 @@ void TUndoHistory::SaveStep(const String& name, int flags, bool open) {
 
 void TUndoHistory::Edit(const String& name, int undoFlags, TMEUpdate editFlags, const TChange& change) {
     const bool isUnwanted = undoFlags & ufAudio && IsUnwanted();  // then it only guards the change
+    const std::shared_ptr<const TOwnerSettings> former = Editor.Origin().Replaced;
     SaveStep(name, undoFlags, true);
-    const TUndoItem* const step = UndoItemAt(0);
+    TUndoItem* const step = UndoItemAt(0);
     const TWaitCursor wait;
     const TEditorEdit edit(Editor, editFlags);
     try {
         change();
         if (undoFlags & ufAudio && Editor.Sample) Editor.Sample->LimitToNumbers();  // no host could play others
+        if (former && step == UndoItemAt(0)) {
+            if (undoFlags & ufNewSound && !step->IsHeardIn(*Editor.Sample))
+                Editor.SetOrigin({.Modified = true, .IsOwn = true});
+            if (!Editor.Origin().Replaced) {
+                step->HoldSettings();
+                Editor.OnSetSettings(&Editor, *former);
+            }
+        }
     } catch (...) {
         TakeBack(step);
         throw;
@@ -125,14 +134,6 @@ void TUndoHistory::Edit(const String& name, int undoFlags, TMEUpdate editFlags, 
     Steps.back()->Close();
     KeepBounds();
     TellFullDisk();
-}
-
-void TUndoHistory::Replace(const String& name, int undoFlags, const TChange& change) {
-    const std::shared_ptr<const TOwnerSettings> former = Editor.Origin().Replaced;
-    EditAudio(name, undoFlags | (former ? ufSettings : 0), MEUpdate_All, [&] {
-        change();
-        if (former) Editor.OnSetSettings(&Editor, *former);
-    });
 }
 
 void TUndoHistory::SaveReplaced(const String& name) {

@@ -21,15 +21,13 @@ public:
     void SaveUndoAudio(const String& name, int flags = 0) { SaveUndo(name, flags | ufAudio | ufView); }
     void SaveEnvUndo(const String& name, int flags = 0) { SaveUndo(name, flags | ufCurve); }
     // Stores a step, then runs the change in an edit and below the wait cursor. When it raises, everything is as it was
-    // before, and the exception goes on to whoever tells the user.
+    // before, and the exception goes on to whoever tells the user. Settings that the owner has made for the present
+    // sound end with it: where the change sets another origin, or with ufNewSound leaves next to nothing of the sound.
     using TChange = std::function<void()>;
     void Edit(const String& name, int undoFlags, TMEUpdate editFlags, const TChange& change);
     void EditAudio(const String& name, int undoFlags, TMEUpdate editFlags, const TChange& change) {
         Edit(name, undoFlags | ufAudio | ufView, editFlags, change);
     }
-
-    // The same where another sample takes the place of the present one, with what was set for that.
-    void Replace(const String& name, int undoFlags, const TChange& change);
     // Before the owner brings another sample, with settings of its own. The history goes, unless it or the editor has
     // something that exists nowhere else: then a step back leads to what is there now.
     void SaveReplaced(const String& name);

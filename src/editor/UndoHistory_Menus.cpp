@@ -55,7 +55,7 @@ void TUndoHistory::UndoMixEnvelopeClick(TObject* sender) {
     if (!Editor.Sample) return;
     TWAVSample old;
     RenderUndoState(int(static_cast<TMenuItem*>(sender)->Tag), old);
-    EditAudio(L"Undo mix (envelope)", ufLanes | ufKeepScratchLane, MEUpdate_All, [&] {
+    EditAudio(L"Undo mix (envelope)", ufNewSound | ufLanes | ufKeepScratchLane, MEUpdate_All, [&] {
         Editor.Sample->MatchFormat(old, 7);
         int first = 0, last;
         Editor.Commands->PasteMixEnvelope(old, first, last);
@@ -71,7 +71,7 @@ void TUndoHistory::UndoMixSpectralClick(TObject* sender) {
     RenderUndoState(int(static_cast<TMenuItem*>(sender)->Tag), old);
     old.DeleteRegions(AllRegionKinds);
     if (old.IsEmpty()) return;
-    EditAudio(L"Undo mix (spectral)", ufLanes | ufKeepScratchLane, MEUpdate_All, [&] {
+    EditAudio(L"Undo mix (spectral)", ufNewSound | ufLanes | ufKeepScratchLane, MEUpdate_All, [&] {
         Editor.Sample->MatchFormat(old, 7);
         int first, last;
         Editor.GetSelectionFrames(first, last);

@@ -9,7 +9,9 @@
 
 #include "controls/scrolling/QuickScroller.h"
 #include "core/FileTools.h"
+#include "editor/EditorGuards.h"
 #include "editor/EditorParts.h"
+#include "sample/Likeness.h"
 #include "vcl/Application.h"
 
 static String TimeOfDay() {
@@ -51,6 +53,17 @@ TUndoItem::TUndoItem(TMEnvEditor& editor, const String& name, int flags, const S
 
 bool TUndoItem::HoldsSelection() const {
     return Held.SelStart == Editor.SelStart && Held.SelEnd == Editor.SelEnd;
+}
+
+bool TUndoItem::IsHeardIn(const TWAVSample& sound) const {
+    constexpr double least = 0.25;
+    const TStatusText status(Editor, {});  // of the filter that compares them
+    return !Before || ShareOf(*Before, sound) >= least;
+}
+
+void TUndoItem::HoldSettings() {
+    Flags |= ufSettings;
+    Held.Settings = Editor.OnGetSettings(&Editor);
 }
 
 void TUndoItem::Close() {

@@ -23,6 +23,7 @@ enum TUndoFlags {
     ufView = 0x0008,        // selection and zoom. Steps of these alone are only kept for another selection
     ufLanes = 0x0010,       // the curves drawn over a sample
     ufSettings = 0x0020,    // the owner's settings: where the change brings others
+    ufNewSound = 0x0040,    // with ufAudio: the change may bring another sound, which ends what was set for the old one
     ufKeepPlaying = 0x1000,
     ufKeepLanes = 0x2000,        // with ufAudio: drawn lanes aren't mixed into the sample first
     ufKeepScratchLane = 0x4000,  // with ufAudio
@@ -38,12 +39,14 @@ public:
     TUndoItem(const TUndoItem&) = delete;
     TUndoItem& operator=(const TUndoItem&) = delete;
 
+    void HoldSettings();                      // as with ufSettings: the change is about to bring others
     void Close();                             // can't fail
     void Swap();                              // inside an edit
     void TakeBack();                          // the same, but the present state is lost
     void RenderTo(TWAVSample& target) const;  // makes it the sample that this step holds
 
     bool HoldsSelection() const;  // the present one
+    bool IsHeardIn(const TWAVSample& sound) const;  // while it is open: the sample from before the change
     int64_t AudioSize() const { return Held.Audio ? Held.Audio->Size() : 0; }
     bool HoldsWhole() const { return Held.Audio && Held.Audio->IsWhole(); }  // it fits any sample
     bool HoldsSettings() const { return Held.Settings != nullptr; }
@@ -51,7 +54,7 @@ public:
     bool MetFullDisk() const { return Held.Audio && Held.Audio->MetFullDisk(); }
 
     const String Name;
-    const int Flags;
+    int Flags;
     const String Time;  // of day, when it was stored
     bool Redo = false;  // it holds what was after the change
 

@@ -108,6 +108,10 @@ void TMEAmountToolForm::ShowEditorState() {
     TimeLabel->SetCaption(L"length \uE5A0(" + IntToStr(Round64(SourceMs())) + L"ms)");
 }
 
+int TMEAmountToolForm::UndoFlags() const {
+    return Clip ? ufNewSound : 0;
+}
+
 double TMEAmountToolForm::SelectionMs() const {
     int first, last;
     Editor->GetSelectionFrames(first, last);

@@ -37,6 +37,7 @@ public:
 protected:
     enum { CoarseTag, FineTag, MulTag, TimeTag, FirstOwnTag };
     const wchar_t* UndoName() const override { return ClipUndoName; }
+    int UndoFlags() const override;
     bool SelectsResult() const override { return Clip || TMELengthToolForm::SelectsResult(); }
 
     static constexpr int AmountHeight = 124;  // what the controls take of the panel

@@ -35,7 +35,7 @@ void TMEAudioToolForm::PrevBtnClick(TObject*) {
 
 void TMEAudioToolForm::Apply(bool accepted) {
     if (!accepted) return;
-    Editor->Undo->EditAudio(UndoName(), 0, MEUpdate_All, [this] {
+    Editor->Undo->EditAudio(UndoName(), UndoFlags(), MEUpdate_All, [this] {
         int first, last;
         Editor->GetSelectionFrames(first, last);
         ProcessEditor(first, last);

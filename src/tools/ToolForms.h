@@ -24,6 +24,7 @@ public:
 
 protected:
     virtual const wchar_t* UndoName() const = 0;
+    virtual int UndoFlags() const { return 0; }
     virtual void Process(TWAVSample& sample, int first, int last) = 0;  // the editor's sample, or a copy to preview
     virtual TEditorTools::TSurroundings Surroundings() const { return {}; }  // what else is heard in the range
     // Processes the editor's sample without clicks at the range's edges.

@@ -410,6 +410,56 @@ TEST_F(EditorCommands, TheEditMenuMovesFramesWhereTheUserExpects) {
     }
 }
 
+// A recorded room has levels of its own, at which most other sounds would be far too loud.
+TEST_F(EditorCommands, WhatWasSetForASoundEndsWhenAnotherTakesItsPlace) {
+    const auto makeSound = [](int length, const std::function<double(int)>& value) {
+        auto sound = std::make_unique<TWAVSample>(2, sfFloat32, length, true);
+        for (int i = 0; i < 2 * length; i++) sound->FloatPtr()[i] = float(value(i / 2));
+        return sound;
+    };
+    const auto select = [this](int first, int last) { return [=, this] { Select(first, last); }; };
+    const auto edit = [this](int tag) { return [=, this] { EditMenu(tag); }; };
+    const auto tool = [this](int tag) { return [=, this] { Tool(tag); }; };
+    constexpr int noise = 10, normalize = 1, reverse = 2, all = 39999;
+    const struct {
+        const char* Name;
+        std::vector<std::function<void()>> Steps;
+        double Chord;  // its level on the clipboard
+        bool IsAnother;
+    } cases[] = {
+        {"a chord in place of all", {select(0, all), edit(PasteReplace)}, 0.5, true},
+        {"the same without a selection", {edit(PasteReplace)}, 0.5, true},
+        {"a chord in an empty sample", {edit(Delete), edit(PasteInsert)}, 0.5, true},
+        {"a chord in silence", {edit(Clear), edit(PasteMix)}, 0.5, true},
+        {"a loud chord over it", {edit(PasteMix)}, 2, true},
+        {"noise", {edit(noise)}, 0, true},
+        {"new", {[this] { Editor.Commands->NewMenuClick(nullptr); }}, 0, true},
+        {"a soft chord over it", {edit(PasteMix)}, 0.01, false},
+        {"a chord behind it", {edit(PasteInsert)}, 0.02, false},
+        {"its end replaced", {select(30000, all), edit(PasteReplace)}, 0.02, false},
+        {"cut and processed", {select(2000, 9999), edit(TrimRange), tool(reverse), tool(normalize)}, 0, false},
+    };
+    for (const auto& [name, steps, level, isAnother] : cases) {
+        SCOPED_TRACE(name);
+        Show(makeSound(40000, [random = std::minstd_rand()](int i) mutable {
+            return std::exp(-i * 0.0003) * (double(random()) / 2147483647 - 0.5);
+        }));
+        const TKnobOwner owner(Editor);
+        CopyToClipboard(*makeSound(30000, [&](int i) { return level * (std::sin(i * 0.03) + std::sin(i * 0.04)); }), 0,
+                        29999);
+        const TSnapshot before(Editor);
+        for (const auto& step : steps) step();
+        EXPECT_EQ(owner.Knob, isAnother ? 1 : 2);
+        Editor.Undo->Undo();
+        EXPECT_EQ(owner.Knob, 2);
+        Editor.Undo->Undo();
+        EXPECT_EQ(owner.Knob, isAnother ? 1 : 2);
+        Editor.Undo->RestoreUndo(int(steps.size()));
+        EXPECT_TRUE(TSnapshot(Editor) == before);
+        EXPECT_EQ(owner.Knob, 2);
+    }
+}
+
 TEST_F(EditorCommands, TwoEditorsExchangeAudioOverTheClipboard) {
     TEditorForm* const other = Create<TEditorForm>(nullptr);
     const TOwned<TEditorForm> owner{other};

@@ -29,6 +29,28 @@ inline std::unique_ptr<TWAVSample> MakeTestSample() {
     return sample;
 }
 
+// An owner who has turned one knob for the editor's sample: it was at 1, and is at 2 as long as that sound stays.
+struct TOwnerSettings {
+    int Knob;
+};
+class TKnobOwner {
+public:
+    explicit TKnobOwner(TMEnvEditor& editor) : Editor(editor) {
+        Editor.OnGetSettings = Bind<&TKnobOwner::Get>(this);
+        Editor.OnSetSettings = Bind<&TKnobOwner::Set>(this);
+        Editor.SetOrigin({.Modified = true, .IsOwn = true, .Replaced = Get(nullptr)});
+        Knob = 2;
+    }
+    TKnobOwner(const TKnobOwner&) = delete;
+    ~TKnobOwner() { Editor.OnGetSettings = {}, Editor.OnSetSettings = {}; }
+    int Knob = 1;
+
+private:
+    std::shared_ptr<const TOwnerSettings> Get(TObject*) { return std::make_shared<TOwnerSettings>(Knob); }
+    void Set(TObject*, const TOwnerSettings& settings) { Knob = settings.Knob; }
+    TMEnvEditor& Editor;
+};
+
 struct TEditorWindowTest : testing::Test {
     std::unique_ptr<TWAVSample> Sample = MakeTestSample();
     const TOwned<TEditorForm> Form{Create<TEditorForm>(nullptr)};

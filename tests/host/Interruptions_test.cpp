@@ -186,6 +186,49 @@ TEST_F(TInterruptions, ASoundComesBackWithItsSettings) {
     expectSettings(turned, 321);  // a fade has none
 }
 
+// At the levels of a recorded room, a chord would be 50 dB too loud.
+TEST_F(TInterruptions, AChordPastedOverARecordedRoomIsPlayedAsEveryOtherSound) {
+    TFrames chord(2 * 60000);
+    for (size_t i = 0; i < chord.size(); i++)
+        chord[i] = float(0.3 * (std::sin(0.03 * double(i / 2)) + std::sin(0.04 * double(i / 2))));
+    SaveFrames(chord, L"chord_ir.wav");
+    Host.LoadImpulse(ExpandFileName(L"chord_ir.wav"));
+    Pump(100);
+    TypeKey('A', VK_CONTROL);
+    TypeKey('C', VK_CONTROL);
+    const TPlugState before = StateOf(Host);
+
+    TFrames room = Noise(100 * 1024, 3, 0.0002);
+    std::fill_n(room.begin(), 4000, 0.0f);
+    room[0] = room[1] = 0.9f;
+    for (size_t i = 2; i < room.size(); i++) room[i] *= 0.3f;
+    Click(RecordX, ButtonsY);
+    for (size_t i = 0; i < room.size(); i += 2048) {
+        Host.Render(&room[i], &room[i], 1024);
+        Pump(1);
+    }
+    Click(RecordX, ButtonsY);
+    Pump(200);
+    const TPlugState recorded = StateOf(Host);
+    ASSERT_FALSE(recorded.Flags.Normalize);
+
+    const auto expectSettings = [&](const TPlugState& state) {
+        Pump(200);
+        const TPlugState now = StateOf(Host);
+        EXPECT_EQ(now.Flags.Normalize, state.Flags.Normalize);
+        EXPECT_EQ(now.Params, state.Params);
+        EXPECT_EQ(now.Knobs, state.Knobs);
+    };
+    TypeKey('A', VK_CONTROL);
+    TypeKey('V', VK_MENU);
+    expectSettings(before);
+    TypeKey('Z', VK_CONTROL);
+    expectSettings(recorded);
+    TypeKey(VK_DELETE);
+    TypeKey('V', VK_CONTROL);
+    expectSettings(before);
+}
+
 // Other programs may delete or overwrite what was in a file.
 TEST_F(TInterruptions, ASoundWhoseFileHasGoneIsKept) {
     const TPlugState preset = StateOf(Host);

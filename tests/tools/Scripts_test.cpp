@@ -268,9 +268,11 @@ TEST_F(Scripts, TheExamplesWork) {
         Sample->ConvertFormat(files[i] == L"Stereo width.QXSCRIPT" ? 2 : 1, sfFloat32);
         for (int n = 0; Sample->Channels == 2 && n < Sample->Length; n++) Sample->SetSample(n, 1, 0);
         const std::vector<uint8_t> before = BytesOf(*Sample);
+        const TKnobOwner owner(Editor);
         EXPECT_TRUE(Use(folder + files[i], {[&] { message = Message(); }, [] { Click(L"OKBtn"); }}))
             << StringToUtf8(files[i]);
         EXPECT_TRUE(BytesOf(*Sample) != before || Sample->RegionCount() == 12) << StringToUtf8(files[i] + message);
+        EXPECT_EQ(owner.Knob, files[i] == L"Make a room.QXSCRIPT" ? 1 : 2) << StringToUtf8(files[i]);
         Keep(files[i].c_str());
         Editor.Undo->Undo();
         EXPECT_EQ(BytesOf(*Sample), before);

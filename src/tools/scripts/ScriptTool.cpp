@@ -183,7 +183,8 @@ void RunEditorScript(TMEnvEditor& frame, const String& fileName) {
         if (IsSame(work, *CopyForScript(frame))) return;  // the user has cancelled it
         work.UpdateRegions();
         work.Changed(false);
-        frame.Undo->EditAudio(L"script: " + LowerFirstLetter(ExtractFileNameNoExt(fileName)), 0, MEUpdate_All, [&] {
+        const String step = L"script: " + LowerFirstLetter(ExtractFileNameNoExt(fileName));
+        frame.Undo->EditAudio(step, ufNewSound, MEUpdate_All, [&] {
             frame.Sample->Assign(std::move(work), spAllButData | spTakeData);
             frame.View->Refresh();
         });
