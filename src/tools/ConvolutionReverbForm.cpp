@@ -104,34 +104,20 @@ void TMEReverbToolForm::SaveToolSettings(bool save, TRegIniFile& ini) {
 void TMEReverbToolForm::Process(TWAVSample& sample, int first, int last) {
     const TStatusText status(*Editor, L"Computing impulse...");
     WAVEditor->Commands->MixdownAmpEnvelopes(true);
-    // What lies before the selection rings on in it: a preview needs that, too.
-    const double rate = sample.SampleRate;
-    const int before = &sample != Editor->Sample && UseOutsideBox->Down() ? PutSoundBefore(sample) : 0;
-    AddReverb(sample, first + before, last + before, *Impulse,
+    AddReverb(sample, first, last, *Impulse,
               {.Dry = float(DryWheel->Value()) / FullLevel,
                .Wet = float(WetWheel->Value()) / FullLevel,
                .Offset = double(DelayWheel->Value()),
                .UseOutside = UseOutsideBox->Down(),
                .AddTail = AddTailBox->Down(),
                .ClickFree = Editor->CrossfadeEditing});
-    sample.DeleteFrames(0, Round(before * sample.SampleRate / rate) - 1);
 }
 
-// As much as the room can make last. Returns the frames.
-int TMEReverbToolForm::PutSoundBefore(TWAVSample& preview) const {
-    int first, last;
-    Editor->GetSelectionFrames(first, last);
-    const double reach = Impulse->FramesToMs(Impulse->Length) + std::max(DelayWheel->Value(), 0);
-    const int count = std::min(first, Round(preview.MsToFrames(reach)));
-    int to = 0, toLast = count - 1;
-    if (count > 0) preview.PasteFrom(*Editor->Sample, first - count, to, toLast, TPasteMode::Insert, false);
-    return count;
-}
-
-// What lies behind would be mixed with the tail.
 TEditorTools::TSurroundings TMEReverbToolForm::Surroundings() const {
     if (!UseOutsideBox->Down()) return {};
-    return {.BeforeMs = std::max(Impulse->FramesToMs(Impulse->Length) + DelayWheel->Value(), 0.0)};
+    const double delay = DelayWheel->Value();
+    return {.BeforeMs = std::max(Impulse->FramesToMs(Impulse->Length) + delay, 0.0),
+            .BehindMs = AddTailBox->Down() ? 0 : std::max(-delay, 0.0)};  // the tail would be mixed with it
 }
 
 void TMEReverbToolForm::ResetBtnClick(TObject*) {

@@ -28,7 +28,6 @@ protected:
 
 private:
     void MakeImpulseEditor();
-    int PutSoundBefore(TWAVSample& preview) const;
     void CFWheelRelease(TObject* sender);
     void ImpulsePanelMouseDown(TObject*, TMouseButton button, TShiftState shift, int x, int y);
     void ImpulseChanged(TObject*, TMEUpdate flags);

@@ -420,24 +420,24 @@ TEST_F(EditorCommands, WhatWasSetForASoundEndsWhenAnotherTakesItsPlace) {
     const auto select = [this](int first, int last) { return [=, this] { Select(first, last); }; };
     const auto edit = [this](int tag) { return [=, this] { EditMenu(tag); }; };
     const auto tool = [this](int tag) { return [=, this] { Tool(tag); }; };
-    constexpr int noise = 10, normalize = 1, reverse = 2, all = 39999;
+    constexpr int all = 39999;
     const struct {
         const char* Name;
         std::vector<std::function<void()>> Steps;
         double Chord;  // its level on the clipboard
         bool IsAnother;
     } cases[] = {
-        {"a chord in place of all", {select(0, all), edit(PasteReplace)}, 0.5, true},
-        {"the same without a selection", {edit(PasteReplace)}, 0.5, true},
-        {"a chord in an empty sample", {edit(Delete), edit(PasteInsert)}, 0.5, true},
-        {"a chord in silence", {edit(Clear), edit(PasteMix)}, 0.5, true},
-        {"a loud chord over it", {edit(PasteMix)}, 2, true},
-        {"noise", {edit(noise)}, 0, true},
+        {"a chord in place of all", {select(0, all), edit(ecPasteReplace)}, 0.5, true},
+        {"the same without a selection", {edit(ecPasteReplace)}, 0.5, true},
+        {"a chord in an empty sample", {edit(ecDelete), edit(ecPasteInsert)}, 0.5, true},
+        {"a chord in silence", {edit(ecClear), edit(ecPasteMix)}, 0.5, true},
+        {"a loud chord over it", {edit(ecPasteMix)}, 2, true},
+        {"noise", {edit(ecGenerateNoise)}, 0, true},
         {"new", {[this] { Editor.Commands->NewMenuClick(nullptr); }}, 0, true},
-        {"a soft chord over it", {edit(PasteMix)}, 0.01, false},
-        {"a chord behind it", {edit(PasteInsert)}, 0.02, false},
-        {"its end replaced", {select(30000, all), edit(PasteReplace)}, 0.02, false},
-        {"cut and processed", {select(2000, 9999), edit(TrimRange), tool(reverse), tool(normalize)}, 0, false},
+        {"a soft chord over it", {edit(ecPasteMix)}, 0.01, false},
+        {"a chord behind it", {edit(ecPasteInsert)}, 0.02, false},
+        {"its end replaced", {select(30000, all), edit(ecPasteReplace)}, 0.02, false},
+        {"cut and processed", {select(2000, 9999), edit(ecTrim), tool(wcReverse), tool(wcNormalize)}, 0, false},
     };
     for (const auto& [name, steps, level, isAnother] : cases) {
         SCOPED_TRACE(name);
