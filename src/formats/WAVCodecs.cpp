@@ -53,15 +53,30 @@ static T Load(const uint8_t* bytes) {
     return value;
 }
 
-// Some programs write floats, in the range of 16-bit integers, into files that claim to hold 32-bit integers. Integers
-// read as floats sooner or later give something that no audio would.
-static bool AreFloatsInDisguise(std::span<const uint8_t> source) {
-    for (size_t i = 0; i + 4 <= source.size(); i += 4) {
-        const float value = Load<float>(&source[i]);
-        const uint32_t bits = Load<uint32_t>(&source[i]) & 0x7FFFFFFF;
-        if (!(std::abs(value) <= 131072) || (bits != 0 && bits < 0x00800000)) return false;
+// Hands whole frames over in pieces that stay in the cache, until Take returns false: then this does, too.
+template <class Take>
+static bool ReadPieces(const TByteSource& source, int align, Take take) {
+    const size_t total = source.Size() / size_t(align), most = std::max<size_t>((1 << 18) / size_t(align), 1);
+    std::vector<uint8_t> piece(std::min(total, most) * size_t(align));
+    for (size_t done = 0; done < total; done += most) {
+        const size_t count = std::min(total - done, most);
+        source.Read(done * size_t(align), piece.data(), count * size_t(align));
+        if (!take(piece.data(), int64_t(count))) return false;
     }
     return true;
+}
+
+// Some programs write floats, in the range of 16-bit integers, into files that claim to hold 32-bit integers. Integers
+// read as floats sooner or later give something that no audio would.
+static bool AreFloatsInDisguise(const TByteSource& source) {
+    return ReadPieces(source, 4, [](const uint8_t* values, int64_t count) {
+        for (; count > 0; --count, values += 4) {
+            const float value = Load<float>(values);
+            const uint32_t bits = Load<uint32_t>(values) & 0x7FFFFFFF;
+            if (!(std::abs(value) <= 131072) || (bits != 0 && bits < 0x00800000)) return false;
+        }
+        return true;
+    });
 }
 
 static int16_t ToInt16(float value) {
@@ -79,23 +94,32 @@ static void ConvertFrames(const uint8_t* source, Dest* dest, int64_t count, int 
     }
 }
 
-static int ConvertPlain(std::span<const uint8_t> source, TFrameBuffer& dest, const TWaveFormat& from, TPlain kind,
+static int ConvertPlain(const TByteSource& source, TFrameBuffer& dest, const TWaveFormat& from, TPlain kind,
                         int channels, bool toFloat) {
     constexpr double Int32Scale = 1.0 / 2147483648.0;
     const int align = from->BlockAlign;
-    const int64_t count = int64_t(source.size()) / align;
+    const int64_t count = int64_t(source.Size()) / align;
     const int64_t size = count * channels * (toFloat ? 4 : 2);
     if (size > MaxSampleBytes || !dest.Resize(size_t(size))) return crNoMemory;
 
     if (kind == (toFloat ? TPlain::Float32 : TPlain::Int16) && channels == from->Channels) {
-        if (dest.Size()) std::memcpy(dest.Get(), source.data(), dest.Size());
+        // Straight into place it would take longer: the system is slow to write into fresh memory.
+        ReadPieces(source, align, [to = dest.Get(), align](const uint8_t* piece, int64_t pieceCount) mutable {
+            std::memcpy(to, piece, size_t(pieceCount * align));
+            to += pieceCount * align;
+            return true;
+        });
         return crOk;
     }
     const auto convertTo = [&](auto* values, int valueSize, auto convert) {
-        if (channels == 1)
-            ConvertFrames<1>(source.data(), values, count, align, valueSize, convert);
-        else
-            ConvertFrames<2>(source.data(), values, count, align, valueSize, convert);
+        ReadPieces(source, align, [&](const uint8_t* piece, int64_t pieceCount) {
+            if (channels == 1)
+                ConvertFrames<1>(piece, values, pieceCount, align, valueSize, convert);
+            else
+                ConvertFrames<2>(piece, values, pieceCount, align, valueSize, convert);
+            values += pieceCount * channels;
+            return true;
+        });
     };
     const auto convert = [&](int valueSize, auto toFloatValue, auto toInt) {
         if (toFloat)
@@ -201,7 +225,7 @@ static bool TakesLoopHints(uint16_t tag) {
     return (tag >= 0x674F && tag <= 0x6751) || (tag >= 0x676F && tag <= 0x6771);
 }
 
-static int ConvertWithCodec(std::span<const uint8_t> source, TFrameBuffer& dest, const TWaveFormat& from,
+static int ConvertWithCodec(const TByteSource& source, TFrameBuffer& dest, const TWaveFormat& from,
                             const TWaveFormat& to, const TWAVSample* sample, void* driver) {
     constexpr DWORD BlockSize = 65536;
     TACMStream stream;
@@ -224,7 +248,7 @@ static int ConvertWithCodec(std::span<const uint8_t> source, TFrameBuffer& dest,
     stream.Prepared = true;
 
     if (sample && TakesLoopHints(to->Tag) && from->SamplesPerSec == uint32_t(Round64(sample->SampleRate)))
-        for (TLoopHint& hint : MakeLoopHints(*sample, int(source.size() / from->BlockAlign))) {
+        for (TLoopHint& hint : MakeLoopHints(*sample, int(source.Size() / from->BlockAlign))) {
             hint.Stream = uint64_t(uintptr_t(stream.Handle));
             acmStreamMessage(stream.Handle, 0x4001, LPARAM(&hint), 0);
         }
@@ -232,15 +256,15 @@ static int ConvertWithCodec(std::span<const uint8_t> source, TFrameBuffer& dest,
     // A codec takes whole blocks of its own size, so what it left over comes again. At the end it is asked until
     // nothing more comes. Silence fills the last block of an encoder up.
     const size_t unit = size_t(std::max(FramesPerBlock(to), 1)) * from->BlockAlign;
-    const size_t total = PlainKind(from) == TPlain::None ? source.size() : (source.size() + unit - 1) / unit * unit;
+    const size_t total = PlainKind(from) == TPlain::None ? source.Size() : (source.Size() + unit - 1) / unit * unit;
     size_t done = 0, produced = 0;
     for (DWORD flags = ACM_STREAMCONVERTF_START;; flags = 0) {
         const size_t left = total - done;
         const bool last = left <= BlockSize;
         header.cbSrcLength = DWORD(std::min<size_t>(left, BlockSize));
-        const std::span<const uint8_t> rest = source.subspan(std::min(done, source.size()));
-        const size_t there = std::min<size_t>(header.cbSrcLength, rest.size());
-        std::copy_n(rest.data(), there, in.data());
+        const size_t at = std::min(done, source.Size());
+        const size_t there = std::min<size_t>(header.cbSrcLength, source.Size() - at);
+        source.Read(at, in.data(), there);
         std::fill_n(in.begin() + ptrdiff_t(there), header.cbSrcLength - there, uint8_t(0));
         header.cbSrcLengthUsed = header.cbDstLengthUsed = 0;
         flags |= last ? ACM_STREAMCONVERTF_END : ACM_STREAMCONVERTF_BLOCKALIGN;
@@ -252,17 +276,17 @@ static int ConvertWithCodec(std::span<const uint8_t> source, TFrameBuffer& dest,
         if (made) std::memcpy(dest.Get() + produced, out.data(), made);
         produced += made;
         done += used;
-        ReportProgress(nullptr, int(done), int(source.size()));
+        ReportProgress(nullptr, int(done), int(source.Size()));
         if (made == 0 && (used == 0 || last)) return crOk;
     }
 }
 
 // ---- All formats
 
-int ConvertWAVData(std::span<const uint8_t> source, TFrameBuffer& dest, const TWaveFormat& sourceFormat,
+int ConvertWAVData(const TByteSource& source, TFrameBuffer& dest, const TWaveFormat& sourceFormat,
                    const TWaveFormat& destFormat, const TWAVSample* sample, void* driver) {
     dest.Free();
-    if (source.empty()) return crOk;
+    if (source.Size() == 0) return crOk;
     const TOutsideCall guard;
     const auto finish = [&](int result) {
         if (result != crOk) dest.Free();
@@ -292,7 +316,7 @@ int ConvertWAVData(std::span<const uint8_t> source, TFrameBuffer& dest, const TW
             between->SamplesPerSec == destFormat->SamplesPerSec)
             return ConvertWAVData(bytes, dest, between, destFormat);
         return finish(ConvertWithCodec(bytes, dest, between, destFormat, sample, driver));
-    } catch (const std::exception&) {
+    } catch (const EOutOfMemory&) {
         return finish(crNoMemory);
     }
 }

@@ -1,7 +1,6 @@
 #pragma once
 // Audio data from one format to another: plain formats here, all others through the platform's codecs.
-#include <span>
-
+#include "formats/ByteSource.h"
 #include "sample/WAV.h"
 
 enum TConvertResult {
@@ -15,8 +14,8 @@ enum TConvertResult {
 
 // Dest gets new bytes in DestFormat; after a failure it is empty. A sample that is being encoded tells some codecs
 // where its loop and regions begin and end. Driver is a codec's handle, where only that one will do. Sources with more
-// than two channels give their first two.
-int ConvertWAVData(std::span<const uint8_t> source, TFrameBuffer& dest, const TWaveFormat& sourceFormat,
+// than two channels give their first two. Raises an EStreamError when the source can't be read.
+int ConvertWAVData(const TByteSource& source, TFrameBuffer& dest, const TWaveFormat& sourceFormat,
                    const TWaveFormat& destFormat, const TWAVSample* sample = nullptr, void* driver = nullptr);
 
 // True for audio that this unit reads itself and that has more detail than 16-bit integers hold.

@@ -3,6 +3,7 @@
 #include <map>
 #include <span>
 
+#include "formats/ByteSource.h"
 #include "formats/LoadResult.h"
 
 // ---- Writing
@@ -54,12 +55,12 @@ public:
 
 private:
     using TBytes = std::span<const uint8_t>;
-    TLoadResult Parse(TBytes image);
-    void Walk(size_t pos, size_t end, int depth);
+    TLoadResult Parse(const TByteSource& image);
+    void Walk(const TByteSource& image, size_t pos, size_t end, int depth);
     void ReadChunk(uint32_t id, TBytes chunk);
 
-    void ReadData(TBytes chunk);
-    bool KeepDataMapped(TBytes chunk);
+    void ReadData(const TByteSource& chunk);
+    bool KeepDataMapped(const TByteSource& chunk);
     void ReadSampler(TBytes chunk);
     void ReadInstrument(TBytes chunk);
     void ReadAcid(TBytes chunk);
@@ -72,8 +73,7 @@ private:
     TWAVRegion* NextRegionOfCue(int cueId, uint32_t chunkId);
 
     TWAVSample& Sample;
-    TBytes Image;
-    std::shared_ptr<TFileMapping> Mapping;  // of a parsed file
+    String FileName;  // of a parsed file
     TWaveFormat Format;
     bool FormatFound = false, DataFound = false;
     bool Unfinished = false;     // the image doesn't know its size: the audio reaches to its end

@@ -12,38 +12,44 @@
 
 // ---- The parser
 
-TLoadResult TParseWAV::Parse(TBytes image) {
-    if (!image.data()) return lrOtherFormat;
-    Image = image;
+TLoadResult TParseWAV::Parse(const TByteSource& image) {
     TLoadResult result = lrOtherFormat;
-    if (image.size() >= 16 && At<uint32_t>(image, 0) == ChunkId("RIFF") && At<uint32_t>(image, 8) == ChunkId("WAVE")) {
+    uint32_t header[3] = {};
+    if (image.Size() >= 16) image.Read(0, header, sizeof header);
+    if (header[0] == ChunkId("RIFF") && header[2] == ChunkId("WAVE")) {
         // Sizes that were never filled in: the writer was stopped, or wrote into a pipe.
         constexpr size_t smallestHeader = 44;
-        size_t end = size_t(At<uint32_t>(image, 4)) + 8;
+        size_t end = size_t(header[1]) + 8;
         Unfinished = end <= smallestHeader || end > UINT32_MAX;
-        if (Unfinished || end > image.size()) end = image.size();
-        Walk(12, end, 0);
+        if (Unfinished || end > image.Size()) end = image.Size();
+        Walk(image, 12, end, 0);
         result = DataFound || DataPreloaded ? DataResult : lrOtherFormat;
     }
     Sample.ValidateRegions(false, true, AllRegionKinds);
     return result;
 }
 
-void TParseWAV::Walk(size_t pos, size_t end, int depth) {
+void TParseWAV::Walk(const TByteSource& image, size_t pos, size_t end, int depth) {
     constexpr int MaxDepth = 8;
+    constexpr size_t MostMetadata = 1 << 26;  // what is larger isn't for us, and its start says enough
     while (pos + 8 <= end && DataResult == lrOk) {
-        const uint32_t id = At<uint32_t>(Image, pos);
-        size_t size = At<uint32_t>(Image, pos + 4);  // audio in 24 bits may take more than 2 GiB
+        uint32_t header[2];
+        image.Read(pos, header, sizeof header);
+        const uint32_t id = header[0];
+        size_t size = header[1];  // audio in 24 bits may take more than 2 GiB
         pos += 8;
         size = std::min(size, end - pos);
-        if (id == ChunkId("data") && size == 0 && depth == 0 && (Unfinished || pos == end)) size = Image.size() - pos;
+        if (id == ChunkId("data") && size == 0 && depth == 0 && (Unfinished || pos == end)) size = image.Size() - pos;
         if (DataPreloaded && id == ChunkId("data")) {
             if (DataAbsent) size = 0;
+        } else if (id == ChunkId("data")) {
+            if (ListType == 0 && FormatFound && !DataFound) ReadData(image.Part(pos, size));
         } else {
-            ReadChunk(id, Image.subspan(pos, size));
+            const std::vector<uint8_t> chunk = image.Part(pos, std::min(size, MostMetadata)).ReadAll();
+            ReadChunk(id, chunk);
             if (id == ChunkId("LIST") && size >= 4 && depth < MaxDepth) {
-                const uint32_t outer = std::exchange(ListType, At<uint32_t>(Image, pos));
-                Walk(pos + 4, pos + size, depth + 1);
+                const uint32_t outer = std::exchange(ListType, At<uint32_t>(chunk, 0));
+                Walk(chunk, 4, chunk.size(), depth + 1);
                 ListType = outer;
             }
         }
@@ -57,21 +63,9 @@ TLoadResult TParseWAV::ParseMemory(TBytes image) {
 }
 
 TLoadResult TParseWAV::ParseFile(const String& fileName) {
-    const HANDLE file = CreateFileW(fileName.c_str(), GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_DELETE, nullptr,
-                                    OPEN_EXISTING, FILE_FLAG_SEQUENTIAL_SCAN, nullptr);
-    if (file == INVALID_HANDLE_VALUE) return lrNoFile;
-    LARGE_INTEGER size{};
-    GetFileSizeEx(file, &size);
-    const HANDLE mapping = CreateFileMappingW(file, nullptr, PAGE_READONLY, 0, 0, nullptr);
-    CloseHandle(file);
-    if (!mapping) return size.QuadPart ? lrNoFile : lrOtherFormat;
-    Mapping = std::make_shared<TFileMapping>(mapping, ExpandFileName(fileName));
-
-    const std::unique_ptr<const void, decltype(&UnmapViewOfFile)> view(MapViewOfFile(mapping, FILE_MAP_READ, 0, 0, 0),
-                                                                       UnmapViewOfFile);
-    if (!view) return lrNoFile;
-    const TLoadResult result = Parse({static_cast<const uint8_t*>(view.get()), size_t(size.QuadPart)});
-    Mapping.reset();
+    TFileStream file(fileName, fmOpenRead | fmShareDenyWrite);
+    FileName = fileName;
+    const TLoadResult result = Parse(TByteSource(file));
     Sample.StartStreaming();
     return result;
 }

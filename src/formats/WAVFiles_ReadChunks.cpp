@@ -29,7 +29,6 @@ void TParseWAV::ReadChunk(uint32_t id, TBytes chunk) {
         FormatFound = true;
     }
     if (id == ChunkId("fact") && chunk.size() >= 4) CountedFrames = At<uint32_t>(chunk, 0);
-    if (id == ChunkId("data") && FormatFound && !DataFound) ReadData(chunk);
     if (id == ChunkId("smpl")) ReadSampler(chunk);
     if (id == ChunkId("inst")) ReadInstrument(chunk);
     if (id == ChunkId("acid")) ReadAcid(chunk);
@@ -40,14 +39,15 @@ void TParseWAV::ReadChunk(uint32_t id, TBytes chunk) {
 
 // ---- Audio
 
-void TParseWAV::ReadData(TBytes chunk) {
+void TParseWAV::ReadData(const TByteSource& chunk) {
     DataFound = true;
     DataResult = lrUnreadable;
     Sample.FreeData(true);
     if (Format->Tag == WaveTagMP3) {
         // Many files don't give the bitrate, by which codecs divide. The stream itself does.
-        std::optional<TWaveFormat> stream = FindFirstMPEGFrame(chunk);
-        if (!stream) stream = GetMPEGWaveFormat(chunk);
+        const std::vector<uint8_t> bytes = chunk.ReadAll();
+        std::optional<TWaveFormat> stream = FindFirstMPEGFrame(bytes);
+        if (!stream) stream = GetMPEGWaveFormat(bytes);
         if (!stream) return;
         Format = *stream;
     }
@@ -62,7 +62,7 @@ void TParseWAV::ReadData(TBytes chunk) {
                          : allowed(AllowedSampleChannels, 2)          ? 2
                                                                       : 1;
     // What would be too long as floats still fits in 16 bits.
-    const int64_t floatSize = int64_t(chunk.size() / Format->BlockAlign) * channels * 4;
+    const int64_t floatSize = int64_t(chunk.Size() / Format->BlockAlign) * channels * 4;
     const bool toFloat =
         !allowed(AllowedSampleFormats, sfInt16) ||
         (allowed(AllowedSampleFormats, sfFloat32) && HasMoreThan16Bit(Format) && floatSize <= MaxSampleBytes);
@@ -88,12 +88,12 @@ void TParseWAV::ReadData(TBytes chunk) {
 }
 
 // Leaves long audio in its file. Only what lies there as it would in memory can stay.
-bool TParseWAV::KeepDataMapped(TBytes chunk) {
-    const int64_t length = int64_t(chunk.size()) >> Sample.FrameShift;
+bool TParseWAV::KeepDataMapped(const TByteSource& chunk) {
+    const int64_t length = int64_t(chunk.Size()) >> Sample.FrameShift;
     if (MapLongFiles && Sample.FramesToMs(double(length)) >= 30000) Sample.KeepMapped = true;
-    const int64_t offset = chunk.data() - Image.data();
-    if (!Sample.KeepMapped || !Mapping || length == 0 || offset % Sample.BytesPerSample() != 0) return false;
-    Sample.Mapping = Mapping;
+    const auto offset = int64_t(chunk.Start());
+    if (!Sample.KeepMapped || FileName.empty() || length == 0 || offset % Sample.BytesPerSample() != 0) return false;
+    Sample.Mapping = std::make_shared<TMappedFile>(FileName);
     Sample.DataOffset = offset;
     Sample.Length = int(length);
     DataResult = lrOk;

@@ -271,9 +271,9 @@ int64_t SaveWAVToStream(TWAVSample& sample, TStream& stream, int first, int last
 // ---- Files and the clipboard
 
 void SaveWAVRange(TWAVSample& sample, const String& fileName, int first, int last, int flags, int mode) {
-    // A file that is mapped can't be replaced, only moved: copies of the sample may still read from it.
+    // A file that samples read from can't be replaced, only moved: copies of the sample may still read from it.
     const bool isOwn = sample.Mapping && SameText(ExpandFileName(sample.Mapping->FileName), ExpandFileName(fileName));
-    std::shared_ptr<TFileMapping> mapping = isOwn ? sample.Mapping : nullptr;
+    std::shared_ptr<TMappedFile> mapping = isOwn ? sample.Mapping : nullptr;
     if (isOwn && !sample.EnsureInMemory()) throw EOutOfMemory();
     if (mapping.use_count() == 1) mapping.reset();  // there are none
     TSafeFileStream stream(fileName);

@@ -53,6 +53,8 @@ void TResampler::SetSource(const TWAVSample& sample, bool loop, int first, int l
         }
     }
     Position = FFirst;
+    View.Close();
+    View.GetFrames(sample, FFirst, FFirst);  // takes the memory that rendering needs
     if (!BaseLength) SetQuality(DefaultResampleTaps);
     SetSpeed(1);
     LibrarySource.reset();
@@ -146,17 +148,18 @@ int TResampler::RenderExact(float* dest, int count) {
     return count;
 }
 
-bool TResampler::RenderDirect(float* dest, int count) {
+void TResampler::RenderDirect(float* dest, int count) {
     const double last = Position + FSpeed * (count - 1);
     const int from = int(std::min(Position, last)) - (KernelLength() - 1);
     const int to = int(std::max(Position, last)) + KernelLength() + 1;
-    const uint8_t* frames = View.GetFrames(*Sample, from, to);
-    if (!frames) return false;
-    double positions[BlockFrames];
-    for (int i = 0; i < count; ++i) positions[i] = Position - from + i * FSpeed;
-    Interpolate(Kernel, frames, positions, count, dest);
+    if (const uint8_t* frames = View.GetFrames(*Sample, from, to)) {
+        double positions[BlockFrames];
+        for (int i = 0; i < count; ++i) positions[i] = Position - from + i * FSpeed;
+        Interpolate(Kernel, frames, positions, count, dest);
+    } else {  // what can't be read is silent, as at the edges
+        std::memset(dest, 0, size_t(count * Sample->Channels) * sizeof(float));
+    }
     Position += count * FSpeed;
-    return true;
 }
 
 // One frame near an end or a loop's joint. The kernel gets the frames put together as they are heard: beyond the ends
@@ -211,7 +214,7 @@ int TResampler::Render(float* dest, int count, bool toStereo) {
             if (const int exact = RenderExact(to, count - done)) {
                 done += exact;
             } else if (const int direct = DirectFrames(std::min(count - done, BlockFrames))) {
-                if (!RenderDirect(to, direct)) return 0;
+                RenderDirect(to, direct);
                 done += direct;
             } else {
                 RenderEdge(to, Position);
@@ -232,7 +235,10 @@ int TResampler::RenderPositions(float* dest, std::span<const double> positions, 
         float* to = dest;
         for (const double position : positions) {
             Position = position;
-            if (!IsDirect(Floor(position)) || !RenderDirect(to, 1)) RenderEdge(to, position);
+            if (IsDirect(Floor(position)))
+                RenderDirect(to, 1);
+            else
+                RenderEdge(to, position);
             to += Sample->Channels;
         }
     }

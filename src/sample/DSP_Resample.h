@@ -58,7 +58,7 @@ private:
     bool IsDirect(int64_t frame) const;
     int DirectFrames(int count) const;
     int RenderExact(float* dest, int count);
-    bool RenderDirect(float* dest, int count);
+    void RenderDirect(float* dest, int count);
     void RenderEdge(float* dest, double position);
 
     const TWAVSample* Sample = nullptr;

@@ -2,9 +2,9 @@
 // One piece of audio with everything that files and the editor know about it. The folder formats loads and saves it.
 //
 // The frames are interleaved, mono or stereo, as 16-bit integers or 32-bit floats. They lie in memory (Data) or stay
-// inside a memory-mapped file (Mapping), read through a TWAVMapView; every operation that changes frames brings them
-// into memory first. Positions are frame indexes, and the last frame of a range belongs to it. Of a range that reaches
-// beyond the data everything uses the part inside; an empty or reversed one does nothing and measures 0.
+// in their file (Mapping), read through a TWAVMapView; every operation that changes frames brings them into memory
+// first. Positions are frame indexes, and the last frame of a range belongs to it. Of a range that reaches beyond the
+// data everything uses the part inside; an empty or reversed one does nothing and measures 0.
 // A sample belongs to one thread at a time: whoever shares one holds a lock around it.
 #include <array>
 #include <memory>
@@ -255,7 +255,7 @@ public:
     double StoredRate = 44100;  // the rate that the positions of companion files refer to
     int Length = 0;             // frames
     TFrameBuffer Data;
-    std::shared_ptr<TFileMapping> Mapping;
+    std::shared_ptr<TMappedFile> Mapping;
     int64_t DataOffset = 0;  // of frame 0 in the mapped file
     TWAVMapView View;
     std::unique_ptr<TWAVStreaming> Streamer;

@@ -9,50 +9,65 @@
 #include "sample/WAV.h"
 
 // Windows begin at multiples of this.
-static int64_t Granularity() {
-    static const int64_t granularity = [] {
-        SYSTEM_INFO info;
-        GetSystemInfo(&info);
-        return int64_t(info.dwAllocationGranularity);
-    }();
-    return granularity;
-}
+constexpr int64_t Granularity = 65536;
 static int64_t GranuleBelow(int64_t offset) {
-    return offset & -Granularity();
+    return offset & -Granularity;
 }
 static int64_t GranuleAbove(int64_t offset) {
-    return GranuleBelow(offset + Granularity() - 1);
+    return GranuleBelow(offset + Granularity - 1);
 }
 
-TFileMapping::~TFileMapping() {
+// ---- The file
+
+TMappedFile::TMappedFile(const String& fileName)
+    : FileName(ExpandFileName(fileName)),
+      Handle(CreateFileW(FileName.c_str(), GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_DELETE, nullptr, OPEN_EXISTING,
+                         FILE_FLAG_OVERLAPPED, nullptr)) {
+    if (Handle == INVALID_HANDLE_VALUE) throw EStreamError(L"Cannot open file \"" + FileName + L"\"");
+}
+
+TMappedFile::~TMappedFile() {
     CloseHandle(Handle);
     if (!MovedName.empty()) DeleteFileW(MovedName.c_str());
 }
 
-void TFileMapping::MoveAway() {
+bool TMappedFile::Read(int64_t offset, void* dest, size_t size) const {
+    OVERLAPPED request{};
+    request.Offset = DWORD(offset);
+    request.OffsetHigh = DWORD(offset >> 32);
+    request.hEvent = CreateEventW(nullptr, TRUE, FALSE, nullptr);
+    if (!request.hEvent) return false;
+    DWORD done = 0;
+    const bool isRead =
+        (ReadFile(Handle, dest, DWORD(size), nullptr, &request) || GetLastError() == ERROR_IO_PENDING) &&
+        GetOverlappedResult(Handle, &request, &done, TRUE);
+    CloseHandle(request.hEvent);
+    return isRead && done == size;
+}
+
+void TMappedFile::MoveAway() {
     if (!MovedName.empty()) return;
     const String name = ExtractFilePath(FileName) + L"~" + IntToStr(GetCurrentProcessId()) + L"-" +
                         IntToStr(int64_t(reinterpret_cast<intptr_t>(this))) + L".old";
     if (MoveFileW(FileName.c_str(), name.c_str())) MovedName = name;
 }
 
-void TFileMapping::Restore() {
+void TMappedFile::Restore() {
     if (!MovedName.empty() && MoveFileW(MovedName.c_str(), FileName.c_str())) MovedName.clear();
 }
 
+// ---- The view
+
 void TWAVMapView::Close() {
-    if (Base) UnmapViewOfFile(Base);
-    Base = nullptr;
+    Window.Free();
     WindowOffset = WindowSize = 0;
     Used = false;
 }
 
-bool TWAVMapView::Map(const TFileMapping& mapping, int64_t offset, int64_t size) {
-    Close();
-    if (size <= 0) return false;  // the system would map the rest of the file
-    Base = static_cast<uint8_t*>(
-        MapViewOfFile(mapping.Handle, FILE_MAP_READ, DWORD(offset >> 32), DWORD(offset), size_t(size)));
-    if (!Base) return false;
+bool TWAVMapView::Map(const TMappedFile& file, int64_t offset, int64_t size) {
+    WindowSize = 0;
+    if (size <= 0 || (size_t(size) > Window.Size() && !Window.Resize(size_t(size)))) return false;
+    if (!file.Read(offset, Window.Get(), size_t(size))) return false;
     WindowOffset = offset;
     WindowSize = size;
     return true;
@@ -65,11 +80,13 @@ const uint8_t* TWAVMapView::GetFrames(const TWAVSample& sample, int first, int l
 
     const int64_t from = sample.DataOffset + (int64_t(first) << sample.FrameShift);
     const int64_t to = sample.DataOffset + ((int64_t(last) + 1) << sample.FrameShift);
-    const int64_t offset = GranuleBelow(from);
-    const int64_t size = std::min(std::max(GranuleAbove(to - offset), 2 * Granularity()),
-                                  sample.DataOffset + sample.DataSize() - offset);
-    if ((!Base || offset != WindowOffset || size != WindowSize) && !Map(*sample.Mapping, offset, size)) return nullptr;
-    return Base + (from - WindowOffset);
+    if (from < WindowOffset || to > WindowOffset + WindowSize) {
+        const int64_t offset = GranuleBelow(from);
+        const int64_t size = std::min(std::max(GranuleAbove(to - offset), 2 * Granularity),
+                                      sample.DataOffset + sample.DataSize() - offset);
+        if (!Map(*sample.Mapping, offset, size)) return nullptr;
+    }
+    return Window.Get() + (from - WindowOffset);
 }
 
 const uint8_t* TWAVMapView::GetFramesToWrite(const TWAVSample& sample, int first, int last,
@@ -98,7 +115,7 @@ bool TWAVMapView::ReadFrames(const TWAVSample& sample, void* dest, int first, in
 bool TWAVMapView::ReadAhead(const TWAVSample& sample, int first, int last) {
     if (!sample.Mapping || sample.IsEmpty()) return false;
     int64_t window = GranuleBelow(Round64(sample.MsToFrames(300)) << sample.FrameShift);
-    window = std::max(window, Granularity());
+    window = std::max(window, Granularity);
     sample.ClampRange(first, last);
     int64_t start = GranuleBelow((int64_t(first) << sample.FrameShift) + sample.DataOffset);
     const int64_t stop = GranuleAbove((int64_t(last) << sample.FrameShift) + sample.DataOffset);
@@ -106,7 +123,6 @@ bool TWAVMapView::ReadAhead(const TWAVSample& sample, int first, int last) {
     if (Used && start == WindowOffset) return false;
 
     const bool mapped = Map(*sample.Mapping, start, std::min(window, sample.DataOffset + sample.DataSize() - start));
-    for (int64_t at = 0; at < WindowSize; at += 64) static_cast<void>(const_cast<volatile uint8_t*>(Base)[at]);
     WindowOffset = start;
     Used = true;
     return mapped;

@@ -1,33 +1,37 @@
 #pragma once
-// Reading a sample whose frames were left inside a memory-mapped file.
+// Reading a sample whose frames were left in their file.
 #include <cstdint>
 #include <vector>
 
+#include "sample/FrameBuffer.h"
 #include "vcl/SysUtils.h"
 
 class TWAVSample;
 
-// A file mapping, shared by the samples that read their frames from it and closed with the last of them.
-struct TFileMapping {
-    TFileMapping(void* handle, String fileName) : Handle(handle), FileName(std::move(fileName)) {}
-    TFileMapping(const TFileMapping&) = delete;
-    TFileMapping& operator=(const TFileMapping&) = delete;
-    ~TFileMapping();
+// The file, shared by the samples that read their frames from it and closed with the last of them. It is read, not
+// mapped into the address space: there, a disk or network that goes away would end the process.
+struct TMappedFile {
+    explicit TMappedFile(const String& fileName);  // raises when it can't be opened
+    TMappedFile(const TMappedFile&) = delete;
+    TMappedFile& operator=(const TMappedFile&) = delete;
+    ~TMappedFile();
+
+    bool Read(int64_t offset, void* dest, size_t size) const;  // threads don't wait for each other
 
     // Makes room for a new file of the same name: this one stays under another name until the last sample has done with
     // it. Restore takes that back.
     void MoveAway();
     void Restore();
 
-    void* const Handle;
     const String FileName;
 
 private:
+    void* const Handle;
     String MovedName;
 };
 
-// A window onto the frames of a sample: of a mapped one, only the part in use lies in the address space. A sample in
-// memory gives its own frames, so readers needn't tell the two apart. Every thread uses its own view.
+// A window onto the frames of a sample: of a mapped one, only the part in use lies in memory. A sample in memory gives
+// its own frames, so readers needn't tell the two apart. Every thread uses its own view.
 class TWAVMapView {
 public:
     TWAVMapView() = default;
@@ -37,7 +41,7 @@ public:
     void Close();
 
     // The address of frame First, readable up to frame Last until the next call; both are clamped to the data.
-    // Null when the sample is empty or the window can't be mapped.
+    // Null when the sample is empty or the file can't be read.
     const uint8_t* GetFrames(const TWAVSample& sample, int first, int last);
 
     // The same for a file: no reader takes values that are infinite or no numbers, so those are silent. Mended is
@@ -52,9 +56,9 @@ public:
     bool ReadAhead(const TWAVSample& sample, int first, int last);
 
 private:
-    bool Map(const TFileMapping& mapping, int64_t offset, int64_t size);
+    bool Map(const TMappedFile& file, int64_t offset, int64_t size);
 
-    uint8_t* Base = nullptr;
-    int64_t WindowOffset = 0, WindowSize = 0;
-    bool Used = false;  // by ReadAhead, which continues from its last window
+    TFrameBuffer Window;
+    int64_t WindowOffset = 0, WindowSize = 0;  // in the file; no size: there is none
+    bool Used = false;                         // by ReadAhead, which continues from its last window
 };

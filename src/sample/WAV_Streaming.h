@@ -1,5 +1,6 @@
 #pragma once
-// Reads memory-mapped samples ahead of the position where they play, so that the audio thread never waits for a disk.
+// Reads mapped samples ahead of the position where they play: the audio thread then finds them in the system's cache
+// and doesn't wait for a disk.
 #include <atomic>
 
 #include "sample/WAV.h"

@@ -15,6 +15,7 @@
 #include "formats/SmpLoader_WavPack.h"
 #include "formats/Units.h"
 #include "formats/WAVFiles.h"
+#include "sample/DSP_Resample.h"
 #include "support/DiskFaults.h"
 #include "support/SharedFolder.h"
 
@@ -238,6 +239,41 @@ TEST(SampleFiles, AMissingCodecLibraryIsReportedBeforeAnythingIsTouched) {
     std::filesystem::remove(L"precious.ZGR");
     for (const String& library : libraries) std::filesystem::remove(folder + library);
     RemoveDirectoryW(folder.c_str());
+}
+
+TEST(SampleFiles, ADiskThatGoesAwayIsAReadError) {
+    constexpr wchar_t name[] = L"away.wav";
+    TWAVSample sample(2, sfInt16, 200000, true), loaded;
+    Fill(sample);
+    for (const int mode : {wmStored, wm24Bit}) {
+        SaveWAVFile(sample, name, mode);
+        for (const int readable : {0, 16, 50, 300000}) {
+            const TBrokenDisk broken(readable);
+            EXPECT_EQ(LoadWAVFile(loaded, name), lrNoFile) << readable;
+            EXPECT_TRUE(loaded.IsEmpty());
+        }
+        EXPECT_EQ(LoadWAVFile(loaded, name), lrOk);
+    }
+
+    // Nor does audio that was left in its file take the program along.
+    SaveWAVFile(sample, name);
+    loaded.KeepMapped = true;
+    ASSERT_EQ(LoadWAVFile(loaded, name), lrOk);
+    ASSERT_FALSE(loaded.IsInMemory());
+    {
+        const TBrokenDisk broken;
+        EXPECT_FALSE(loaded.EnsureInMemory());
+        EXPECT_EQ(loaded.GetMappedSample(loaded.View, 100, 0), 0);
+        TResampler player;
+        player.SetSource(loaded);
+        player.PlayPastEnd = true;
+        std::vector<float> played(2000, 1.0f);
+        player.Render(played.data(), 1000, true);
+        EXPECT_EQ(played, std::vector<float>(2000));
+    }
+    EXPECT_TRUE(loaded.EnsureInMemory());
+    EXPECT_EQ(std::memcmp(loaded.Data.Get(), sample.Data.Get(), size_t(sample.DataSize())), 0);
+    std::filesystem::remove(name);
 }
 
 TEST(SampleFiles, AFailedSaveIsReportedAndLeavesTheOldFile) {

@@ -1,6 +1,8 @@
 #pragma once
 // Disks that fail, without having one: while these live, files of the program and of the C library go through them.
 // For test programs that link the hosting library.
+#include <atomic>
+
 #include "hosting/DllHooks.h"
 
 // Room: how many bytes can still be written, to all files together. Deleting a file doesn't give any back.
@@ -38,16 +40,24 @@ private:
     TApiHook Space{"kernel32.dll", "GetDiskFreeSpaceExW", nullptr};
 };
 
-// Nothing can be read.
+// Readable: how many bytes can still be read, from all files together.
 class TBrokenDisk {
 public:
-    TBrokenDisk() { Program.Hook(reinterpret_cast<void*>(Read)); }
+    explicit TBrokenDisk(int64_t readable = 0) {
+        Left = readable;
+        Program.Hook(reinterpret_cast<void*>(Read));
+    }
 
 private:
-    static BOOL WINAPI Read(HANDLE, void*, DWORD, DWORD* done, OVERLAPPED*) {
+    static BOOL WINAPI Read(HANDLE file, void* data, DWORD count, DWORD* done, OVERLAPPED* overlapped) {
+        Left -= count;
+        if (Left >= 0) return RealRead(file, data, count, done, overlapped);
         if (done) *done = 0;
         SetLastError(ERROR_CRC);
         return FALSE;
     }
+    static inline std::atomic<int64_t> Left = 0;
+    static inline const auto RealRead = reinterpret_cast<decltype(&Read)>(
+        reinterpret_cast<void*>(GetProcAddress(GetModuleHandleW(L"kernel32.dll"), "ReadFile")));
     TApiHook Program{"kernel32.dll", "ReadFile", nullptr};
 };
