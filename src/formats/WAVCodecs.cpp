@@ -83,14 +83,19 @@ static int16_t ToInt16(float value) {
     return int16_t(Round(std::clamp(value, -32768.0f, 32767.0f)));
 }
 
-// Converts the first channels of each frame; a mono source feeds them all.
+// Converts the first two channels of each frame, or both into one; a mono source feeds both.
 template <int DestChannels, class Dest>
 static void ConvertFrames(const uint8_t* source, Dest* dest, int64_t count, int sourceAlign, int valueSize,
                           auto convert) {
     const int step = sourceAlign > valueSize ? valueSize : 0;
     for (; count > 0; --count, source += sourceAlign, dest += DestChannels) {
-        dest[0] = Dest(convert(source));
-        if constexpr (DestChannels > 1) dest[1] = Dest(convert(source + step));
+        const auto left = convert(source);
+        if constexpr (DestChannels > 1) {
+            dest[0] = Dest(left);
+            dest[1] = Dest(convert(source + step));
+        } else {
+            dest[0] = Dest(step ? (left + convert(source + step)) / 2 : left);
+        }
     }
 }
 

@@ -39,6 +39,8 @@ TEST(WAVCodecs, PlainFormatsAreReadExactly) {
     EXPECT_EQ(Convert<int16_t>(pcm(1, 24), pcm(1, 16), {0xFF, 0xFF, 0x7F}), (ints{32767}));
     EXPECT_EQ(Convert<float>(floats(1, 64), floats(1, 32), Bytes(0.25, -3.0)), (reals{0.25f, -3}));
     EXPECT_EQ(Convert<int16_t>(floats(1, 32), pcm(1, 16), Bytes(0.5f, -3.0f)), (ints{16384, -32768}));
+    EXPECT_EQ(Convert<int16_t>(pcm(2, 16), pcm(1, 16), Bytes(int16_t(-100), int16_t(300))), (ints{100}));
+    EXPECT_EQ(Convert<float>(floats(2, 32), floats(1, 32), Bytes(1.0f, 0.5f)), (reals{0.75f}));
     // More channels give the first two.
     EXPECT_EQ(Convert<int16_t>(pcm(3, 16), pcm(2, 16), Bytes(int16_t(1), int16_t(2), int16_t(3))), (ints{1, 2}));
 }
