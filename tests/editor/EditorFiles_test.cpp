@@ -107,13 +107,13 @@ TEST_F(EditorFiles, WhoEscapesTheOptionsKeepsHisCurvesAndWhatHeHasUndone) {
     const struct {
         const wchar_t* File;
         int Filter;
-    } cases[] = {{L"a.flac", 1}, {L"a.mp3", 1}, {L"a.ogg", 1}, {L"a.wv", 1}, {L"a.wav", 2}};
+    } cases[] = {{L"a.flac", 1}, {L"a.mp3", 1}, {L"a.ogg", 1}, {L"a.wv", 1}, {L"a.wav", 2}, {L"a", 2}};
     for (const auto& c : cases) {
         {
             const TUser user({Name(c.File), Press(VK_ESCAPE)});
             Editor.Files->SaveSampleAs(c.Filter);
         }
-        EXPECT_FALSE(std::filesystem::exists(Folder / c.File)) << c.File;
+        EXPECT_TRUE(std::filesystem::is_empty(Folder)) << c.File;
         EXPECT_EQ(Editor.AmpMaps.NeutralState(2), 0) << c.File;
         EXPECT_EQ(Sample->Format, sfInt16) << c.File;
         EXPECT_EQ(Editor.Undo->UndoCount(), steps) << c.File;
@@ -195,7 +195,8 @@ TEST_F(EditorFiles, SaysWhenAFolderRefusesWrites) {
 TEST_F(EditorFiles, RegionsStayInTheChosenFolder) {
     Editor.SetSample(Sample.get());
     Sample->GetRegion(0)->Name = "..\\..\\out:side";
-    Sample->GetRegion(1)->Name = "R3";  // twice the same
+    Sample->GetRegion(1)->Name = "R3";            // twice the same
+    std::ofstream(Folder / "Kit.wav") << "mine";  // isn't written, so nobody is asked about it
     {
         const TUser user({Name(L"Kit.wav")});
         Editor.Menus->SaveRegions1Menu->Click();
@@ -210,6 +211,7 @@ TEST_F(EditorFiles, RegionsStayInTheChosenFolder) {
         count++;
     }
     EXPECT_EQ(count, 4);
+    EXPECT_EQ(std::filesystem::file_size(Folder / "Kit.wav"), 4u);
     EXPECT_EQ(Status, L"Saved.");
     EXPECT_EQ(Sample->RootNote, 60);
 }

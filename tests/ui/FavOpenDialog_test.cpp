@@ -66,6 +66,8 @@ TEST(FavOpenDialog, GivesNamesTheExtensionOfTheirType) {
         {L"W|*.wav|A|*.aif", L"kick.txt", 1, false, false, L"kick.txt.wav", 1},
         {L"W|*.wav|A|*.aif", L"Kick v1.2", 2, false, false, L"Kick v1.2.aif", 2},
         {L"W|*.wav|A|*.aif", L"kick.wav", 2, false, true, L"kick.aif", 2},
+        {L"W|*.wav|C|*.wav|A|*.aif", L"kick", 2, false, false, L"kick.wav", 2},
+        {L"W|*.wav|C|*.wav|A|*.aif", L"kick.wav", 3, false, false, L"kick.wav", 1},
         {L"All|*.wav;*.aif|A|*.aif", L"kick", 1, false, false, L"kick.flac", 1},
     };
     for (const auto& c : cases) {
@@ -119,6 +121,7 @@ protected:
         std::filesystem::remove_all(Folder);
         std::filesystem::create_directories(Folder / "Drums");
         std::ofstream(Folder / "Kick v1.2.wav") << "old";
+        std::ofstream(Folder / "Hat.aif") << "old";
         std::ofstream(Folder / "plain") << "old";
     }
     void TearDown() override { std::filesystem::remove_all(Folder); }
@@ -138,13 +141,28 @@ protected:
 
 TEST_F(FileDialogs, AskBeforeAFileIsSavedOver) {
     const auto dialog = NewDialog<TFavSaveDialog>();
+    dialog->Options = {ofOverwritePrompt};
     {
         const TUser user({Type(L"Kick v1.2"), Press(VK_RETURN), Press(VK_RETURN), Press(VK_ESCAPE)}, IsNameAsked);
         EXPECT_FALSE(dialog->Execute()) << "saved over without a question";
     }
-    const TUser user({Type(L"Kick v1.3"), Press(VK_RETURN)}, IsNameAsked);
+    {
+        const TUser user({Type(L"Kick v1.3"), Press(VK_RETURN)}, IsNameAsked);
+        EXPECT_TRUE(dialog->Execute());
+        EXPECT_EQ(dialog->FileName, In(L"Kick v1.3.wav"));
+    }
+    dialog->FileName.clear();
+    {
+        const TUser user({Type(L"Hat.aif"), Press(VK_RETURN), Press(VK_RETURN), [] { TypeKey('A', VK_CONTROL); },
+                          Type(L"Snare"), Press(VK_RETURN)},
+                         IsNameAsked);
+        EXPECT_TRUE(dialog->Execute());
+        EXPECT_EQ(dialog->FileName, In(L"Snare.wav")) << "the type of a name that was refused";
+    }
+    dialog->FileName.clear();
+    dialog->Options = {};  // for names that are only the beginning of others
+    const TUser user({Type(L"Kick v1.2"), Press(VK_RETURN)}, IsNameAsked);
     EXPECT_TRUE(dialog->Execute());
-    EXPECT_EQ(dialog->FileName, In(L"Kick v1.3.wav"));
 }
 
 TEST_F(FileDialogs, OpenWhatIsThere) {

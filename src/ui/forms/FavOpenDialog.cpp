@@ -110,7 +110,9 @@ String TFavOpenDialog::GetCurrentExt() const {
     return extension.empty() ? DefaultExt : extension;
 }
 
+// Several types may have the same one: the chosen type stays then.
 void TFavOpenDialog::SelectFilterForExt(const String& extension) {
+    if (SameText(GetFilter(FilterIndex), extension)) return;
     for (int i = 1; !GetFilter(i).empty(); i++)
         if (SameText(GetFilter(i), extension)) {
             FilterIndex = i;

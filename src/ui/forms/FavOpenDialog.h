@@ -8,7 +8,8 @@
 //     if (dialog->Execute()) Save(dialog->FileName);
 //     dialog->FavToRegistry(HKEY_CURRENT_USER, settingsPath + L"\\Favorite dirs");
 //
-// FileName always ends up with an extension that fits the chosen type, and no existing file is saved over unasked.
+// FileName always ends up with an extension that fits the chosen type. With ofOverwritePrompt no existing file is saved
+// over unasked.
 #include "vcl/StringList.h"
 #include "vcl/WinControls.h"
 

@@ -184,12 +184,15 @@ HRESULT TFileDialogEvents::OnFileOk(IFileDialog* dialog) {
         if (!Owner->IsSaving()) return S_OK;
         const std::vector<String> names = ResultsOf(*dialog);
         if (names.empty()) return S_FALSE;
+        const int type = Owner->FilterIndex;
         const String name = Owner->FinalName(TypedFile(*dialog, names[0]));
-        if (FileExists(name)) {
+        if (Owner->Options.Has(ofOverwritePrompt) && FileExists(name)) {
             const String question = ExtractFileName(name) + L" already exists.\nDo you want to replace it?";
             const String caption = Owner->Title.empty() ? String(L"Save as") : Owner->Title;
-            if (Application->MessageBox(question, caption, MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) != IDYES)
+            if (Application->MessageBox(question, caption, MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) != IDYES) {
+                if (Owner) Owner->FilterIndex = type;  // which the dialog still shows
                 return S_FALSE;
+            }
         }
         SettledName = name;
         return S_OK;
