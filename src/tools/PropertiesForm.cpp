@@ -1,5 +1,7 @@
 #include "tools/PropertiesForm.h"
 
+#include <optional>
+
 #include "analysis/DSP_PitchDetection.h"
 #include "analysis/DSP_TempoDetection2.h"
 #include "analysis/DSP_TempoDetection3.h"
@@ -24,11 +26,14 @@ void EditSampleProperties(TMEnvEditor& editor) {
     form->Setup(editor);
     if (form->ShowModal() != mrOk || !form->HasEditor()) return;
     const TSampleProperties properties = form->GetProperties();
-    TSampleProperties present = GetProperties(*editor.Sample);
-    present.Resample = properties.Resample;
-    if (properties == present) return;  // a look at them is no change
+    TWAVSample changed(*editor.Sample, false);
+    SetProperties(changed, properties);
+    const TSampleProperties present = GetProperties(*editor.Sample), wanted = GetProperties(changed);
+    if (wanted == present) return;  // a look at them is no change, nor is what a sample can't have
     editor.Undo->EditAudio(L"edit properties", 0, MEUpdate_All, [&] {
-        const TStatusText status(editor, L"Resampling to " + IntToStr(Round64(properties.Rate)) + L"Hz");
+        std::optional<TStatusText> status;
+        if (properties.Resample && wanted.Rate != present.Rate)
+            status.emplace(editor, L"Resampling to " + IntToStr(Round64(wanted.Rate)) + L"Hz");
         editor.View->ChangeTimeBase([&] { SetProperties(*editor.Sample, properties); });
     });
 }

@@ -140,6 +140,8 @@ TEST_F(PropertiesForm, ALookAtThemChangesNothing) {
     Sample->SampleRate = 48000 / 1.001;
     Editor.SetOrigin({.MissingFile = L"C:\\hall.wav"});
     EXPECT_TRUE(UseTool(Editor.Menus->WAVPropMenu, {[] { Click(L"ResampleBox"); }, [] { Click(L"OkBtn"); }}));
+    EXPECT_TRUE(UseTool(Editor.Menus->WAVPropMenu,
+                        {[] { TypeInto(L"SmpRateEdit", L"44"); }, [] { Click(L"OkBtn"); }}));  // no rate
     EXPECT_TRUE(Editor.Origin().StandsIn());
     EXPECT_EQ(Editor.Undo->UndoCount(), 1);
     EXPECT_TRUE(UseTool(Editor.Menus->WAVPropMenu, {[] { TypeInto(L"NameEdit", L"Hall"); }, [] { Click(L"OkBtn"); }}));
@@ -147,6 +149,7 @@ TEST_F(PropertiesForm, ALookAtThemChangesNothing) {
     EXPECT_EQ(Sample->Tempo, 100 / 3.0) << "all its digits";
     EXPECT_EQ(Sample->FineTune, 100 / 7.0);
     EXPECT_EQ(Sample->SampleRate, 48000 / 1.001);
+    EXPECT_FALSE(Status.starts_with(L"Resampling"));
 }
 
 // Escape is typed before, as a user would while the window is busy.
