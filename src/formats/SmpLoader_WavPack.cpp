@@ -92,6 +92,7 @@ TLoadResult LoadWavPackFile(TWAVSample& sample, const String& fileName) {
 // ---- Writing
 
 void SaveWavPackStream(TWAVSample& sample, TStream& stream, int mode) {
+    if (sample.IsEmpty()) throw EWavpackException(L"A WavPack file can't be empty.");
     BindWavPackLibrary();
     const TOutsideCall call;
     TWavpackEncoder encoder(stream);
