@@ -40,7 +40,7 @@ int main() {
         std::function<void(const String&)> Save;
     } formats[] = {
         {L"minute.wav", [&](const String& name) { SaveWAVFile(sample, name); }},
-        {L"minute.flac", [&](const String& name) { SaveOggFileAs(sample, name, 16, 5 / 8.0f); }},
+        {L"minute.flac", [&](const String& name) { SaveFLACFile(sample, name, 16, 5 / 8.0f); }},
         {L"minute.ogg", [&](const String& name) { SaveOggFile(sample, name, -0.5f); }},
         {L"minute.wv", [&](const String& name) { SaveWavPackFile(sample, name, 0); }},
         {L"minute.mp3", [&](const String& name) { SaveMP3File(sample, name, 192, nullptr); }},

@@ -130,7 +130,7 @@ bool TEditorFiles::SaveSampleOfKind(int kind, const String& fileName) {
         case fkFLAC:
             return withOptions(TMEOggOptionsForm::FLAC, [&](TWAVSample& sample, const TMEOggOptionsForm& form) {
                 CheckLibrary(BindPellwickLibrary());
-                CheckWritten(SaveOggFileAs(sample, fileName, form.GetBitDepth(), form.GetQuality()), fileName);
+                CheckWritten(SaveFLACFile(sample, fileName, form.GetBitDepth(), form.GetQuality()), fileName);
             });
         default:
             Editor.Commands->MixdownBeforeSave();

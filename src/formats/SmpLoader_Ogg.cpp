@@ -124,6 +124,6 @@ int SaveOggFile(TWAVSample& sample, const String& fileName, float quality) {
     return SaveOggFileEx(sample, fileName, 0, quality, ocVorbis);
 }
 
-int SaveOggFileAs(TWAVSample& sample, const String& fileName, int bitDepth, float quality) {
+int SaveFLACFile(TWAVSample& sample, const String& fileName, int bitDepth, float quality) {
     return SaveOggFileEx(sample, fileName, bitDepth, quality, ocFLAC);
 }

@@ -15,5 +15,5 @@ constexpr int ocVorbis = 0, ocFLAC = 1;
 // and the compression level as a fraction for FLAC. 0 or OggSaveFailed; a file that
 // can't be written raises. After a failure an older one is still there.
 int SaveOggFileEx(TWAVSample& sample, const String& fileName, int bitDepth, float quality, int codec);
-int SaveOggFile(TWAVSample& sample, const String& fileName, float quality);                  // Vorbis
-int SaveOggFileAs(TWAVSample& sample, const String& fileName, int bitDepth, float quality);  // FLAC
+int SaveOggFile(TWAVSample& sample, const String& fileName, float quality);  // Vorbis
+int SaveFLACFile(TWAVSample& sample, const String& fileName, int bitDepth, float quality);

@@ -74,7 +74,7 @@ TEST(CodecExchange, FilesForOtherPrograms) {
             const auto name = [&](const wchar_t* begin, const wchar_t* extension) {
                 return ExchangeFolder() + L"ours\\" + begin + end + extension;
             };
-            EXPECT_EQ(SaveOggFileAs(sample, name(L"flac", L"flac"), format == sfInt16 ? 16 : 24, 0.625f), 0);
+            EXPECT_EQ(SaveFLACFile(sample, name(L"flac", L"flac"), format == sfInt16 ? 16 : 24, 0.625f), 0);
             EXPECT_EQ(SaveOggFile(sample, name(L"vorbis", L"ogg"), -0.5f), 0);
             EXPECT_EQ(SaveMP3File(sample, name(L"mp3", L"mp3"), 192, nullptr), 0);
             EXPECT_EQ(SaveMP3FileVBR(sample, name(L"vbr", L"mp3"), 128, 256, nullptr), 0);

@@ -55,8 +55,8 @@ TEST(SampleFiles, ComeBackAsTheyWereSaved) {
         int MaxShift;
     };
     const TCase cases[] = {
-        {L"16.flac", sfInt16, [](auto& s, auto& name) { return SaveOggFileAs(s, name, 16, 0.6f); }, 0, 0},
-        {L"24.flac", sfFloat32, [](auto& s, auto& name) { return SaveOggFileAs(s, name, 24, 1); }, 0, 0},
+        {L"16.flac", sfInt16, [](auto& s, auto& name) { return SaveFLACFile(s, name, 16, 0.6f); }, 0, 0},
+        {L"24.flac", sfFloat32, [](auto& s, auto& name) { return SaveFLACFile(s, name, 24, 1); }, 0, 0},
         {L"default.Flac", sfFloat32, [](auto& s, auto& name) { return SaveOggFile(s, name, 0); }, 0, 0},
         {L"good.ogg", sfFloat32, [](auto& s, auto& name) { return SaveOggFile(s, name, -0.6f); }, 0.01, 0},
         {L"16.wv", sfInt16, [](auto& s, auto& name) { return SaveWavPackFile(s, name, 0), 0; }, 0, 0},
@@ -307,7 +307,7 @@ TEST(SampleFiles, AFullDiskIsNamedAndLeavesTheOldFile) {
         {L"full.wv", [](auto& s, auto& name) { return SaveWavPackFile(s, name, 0), 0; }},
         {L"full.mp3", [](auto& s, auto& name) { return SaveMP3File(s, name, 128, nullptr); }},
         {L"full.ogg", [](auto& s, auto& name) { return SaveOggFile(s, name, -0.5f); }},
-        {L"full.flac", [](auto& s, auto& name) { return SaveOggFileAs(s, name, 24, 0.5f); }},
+        {L"full.flac", [](auto& s, auto& name) { return SaveFLACFile(s, name, 24, 0.5f); }},
     };
     const std::vector<uint8_t> old = {'o', 'l', 'd'};
     const String reason = EOSError(ERROR_DISK_FULL).Message();
