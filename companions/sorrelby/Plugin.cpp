@@ -1,8 +1,8 @@
 // The restorer as a plug-in: its parameters, and the calls that its host makes.
 #include <algorithm>
 #include <atomic>
+#include <charconv>
 #include <cmath>
-#include <cstdio>
 #include <cstring>
 #include <memory>
 #include <new>
@@ -99,7 +99,7 @@ void GetParamText(CvPlugin* plugin, int32_t index, int32_t kind, char text[64]) 
     if (kind == CvParamUnit) std::strcpy(text, parameter.Unit);
     if (kind != CvParamValue) return;
     if (*parameter.Unit)
-        std::snprintf(text, 64, "%.1f", double(plugin->Get(index)));
+        *std::to_chars(text, text + 63, double(plugin->Get(index)), std::chars_format::fixed, 1).ptr = '\0';
     else
         std::strcpy(text, plugin->IsOn(index) ? "On" : "Off");
 }

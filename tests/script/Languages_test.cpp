@@ -1,3 +1,4 @@
+#include <clocale>
 #include <random>
 
 #include "ScriptRunner.h"
@@ -26,6 +27,31 @@ TEST_F(Languages, AUnitMayBeInAnotherLanguage) {
     Units[2] = "Function Half(x)\nx = x / 2 : Half = x\nEnd Function\nSub Main\nPrint \"not here\"\nEnd Sub";
     EXPECT_EQ(Run(Language::Basic, "Imports Unit3\nx = 8\nPrint Half(x) & x"), "44\n");
     EXPECT_EQ(Run(Language::JavaScript, "import Unit3; let x = 8; const f = half; Print(half(x) + f(x) + x);"), "16\n");
+}
+
+// Any module of the process may set its locale, for all of them.
+TEST_F(Languages, NumbersHaveAPointAlsoInAGermanProcess) {
+    struct TGerman {
+        TGerman() { setlocale(LC_ALL, "German"); }
+        ~TGerman() { setlocale(LC_ALL, "C"); }
+    } const german;
+    char text[8];
+    snprintf(text, sizeof text, "%.1f", 1.5);
+    ASSERT_STREQ(text, "1,5");
+    EXPECT_EQ(Run(Language::Pascal, R"(var x: double; i: integer;
+begin
+  x := StrToFloat('2.5'); Print(x); Print(FloatToStr(x / 1e20)); Print(FloatToStr(x * 1e20));
+  Print(Format('%.2f %g %e %n', [x, x, x, x])); Print(FloatToStrF(x / 3, ffGeneral, 4, 0));
+  Val('-1.5', x, i); Print(x);
+end.)"),
+              "2.5\n2.5E-20\n2.5E20\n2.50 2.5 2.50000000000000E+000 2.50\n0.8333\n-1.5\n");
+    EXPECT_EQ(Run(Language::JavaScript, R"(Print(Number("2.5") + 1); Print(0.1 + "|" + (2.5).toFixed(2));
+Print([Number("1.5e999"), parseFloat("-1.5e999x"), 1.5e-999, Number("0.01e400"), Number("+")].join());
+Print(encodeURIComponent("\u00FC"));)"),
+              "3.5\n0.1|2.50\nInfinity,-Infinity,0,Infinity,NaN\n%C3%BC\n");
+    EXPECT_EQ(Run(Language::Basic, R"(Print Val("2.5") + 1
+Print Val("+1.5 dB") & "|" & CDbl("2.5") & "|" & Format(2.675, "0.00") & "|" & 0.1)"),
+              "3.5\n1.5|2.5|2.68|0.1\n");
 }
 
 TEST_F(Languages, WrongScriptsAreToldTheirLine) {

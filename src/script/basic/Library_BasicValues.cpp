@@ -35,7 +35,9 @@ double Val(string_view text) {  // reads as far as there is a number, over blank
     if (plain.size() > 2 && plain[0] == '&' && (plain[1] | 32) == 'h')
         return double(strtoll(plain.c_str() + 2, nullptr, 16));
     plain.resize(std::min(plain.find_first_not_of("+-.0123456789eE"), plain.size()));
-    return strtod(plain.c_str(), nullptr);
+    double value = 0;
+    ReadNumber(plain, value);
+    return value;
 }
 string Str(Slot value) {
     const double number = NumberIn(value);

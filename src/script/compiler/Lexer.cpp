@@ -11,9 +11,6 @@ namespace {
 bool IsLetter(char c) {
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' || uint8_t(c) >= 128;
 }
-bool IsDigit(char c) {
-    return c >= '0' && c <= '9';
-}
 
 class Lexer {
 public:
@@ -267,7 +264,7 @@ private:
         const char kind = char(Peek() | 32);
         const int base = kind == 'x' ? 16 : kind == 'b' ? 2 : 8;
         std::string digits;
-        for (at += 2; at < source.size() && (isalnum(uint8_t(source[at])) || source[at] == '_'); at++)
+        for (at += 2; at < source.size() && (IsLatin(source[at]) || IsDigit(source[at]) || source[at] == '_'); at++)
             if (source[at] != '_') digits += source[at];
         uint64_t value = 0;
         const auto [end, problem] = std::from_chars(digits.data(), digits.data() + digits.size(), value, base);
@@ -297,10 +294,8 @@ private:
         std::erase(digits, '_');
         Token& token = Add(TokenKind::Int, digits);
         const auto whole = std::from_chars(digits.data(), digits.data() + digits.size(), token.number);
-        if (std::from_chars(digits.data(), digits.data() + digits.size(), token.real).ec != std::errc()) {
-            token.real = strtod(std::string(digits).c_str(), nullptr);  // as large or as small as they come
-            if (token.real > 1 && language != Language::JavaScript) throw Error("This number is too large", line);
-        }
+        ReadNumber(digits, token.real);
+        if (std::isinf(token.real) && language != Language::JavaScript) throw Error("This number is too large", line);
         if (real || whole.ec != std::errc()) token.kind = TokenKind::Real;
         if (language == Language::Basic) TypeSign(token);
         if (IsLetter(Peek(0))) throw Error("A number must be followed by a blank or a sign", line);

@@ -58,7 +58,7 @@ string Members(const Task& task, Slot value, int depth) {
             const string_view key = entry->Name();
             if (key.starts_with('\1')) continue;
             const bool plain =
-                std::all_of(key.begin(), key.end(), [](char c) { return isalnum(uint8_t(c)) || c == '_'; });
+                std::all_of(key.begin(), key.end(), [](char c) { return IsLatin(c) || IsDigit(c) || c == '_'; });
             parts.push_back((plain ? string(key) : "'" + string(key) + "'") + ": " +
                             (entry->flags & Map::Accessor ? "[Getter/Setter]" : Inside(task, entry->value, depth + 1)));
         }

@@ -181,10 +181,10 @@ void Insert(string& result, string_view with, string_view text, const Groups& gr
                       : next == '`' ? text.substr(0, match.begin)
                                     : text.substr(match.end);
             i++;
-        } else if (isdigit(uint8_t(next))) {
+        } else if (IsDigit(next)) {
             size_t number = size_t(next - '0'), length = 1;
             const char second = i + 2 < with.size() ? with[i + 2] : ' ';
-            if (isdigit(uint8_t(second)) && number * 10 + size_t(second - '0') < groups.size())
+            if (IsDigit(second) && number * 10 + size_t(second - '0') < groups.size())
                 number = number * 10 + size_t(second - '0'), length = 2;
             if (!number || number >= groups.size()) {
                 result += '$';

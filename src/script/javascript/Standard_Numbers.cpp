@@ -200,10 +200,8 @@ Slot ParseFloat(Task& task) {  // reads as far as there is a number
     if (negative || text.starts_with('+')) text.remove_prefix(1);
     if (text.starts_with("Infinity")) return RealSlot(negative ? -INFINITY : INFINITY);
     double value = 0;
-    if (text.empty() || !(isdigit(uint8_t(text[0])) || text[0] == '.')) return AnyNumber(NAN);
-    const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), value);
-    if (problem == std::errc::result_out_of_range) value = strtod(string(text).c_str(), nullptr);
-    if (problem == std::errc::invalid_argument) value = NAN;
+    if (text.empty() || !(IsDigit(text[0]) || text[0] == '.')) return AnyNumber(NAN);
+    if (ReadNumber(text, value).ec != std::errc()) value = NAN;
     return AnyNumber(negative ? -value : value);
 }
 Slot ParseInt(Task& task) {
@@ -220,7 +218,7 @@ Slot ParseInt(Task& task) {
     size_t count = 0;
     for (; count < text.size(); count++) {
         const char c = char(text[count] | 32);
-        const int digit = isdigit(uint8_t(text[count])) ? text[count] - '0' : c >= 'a' && c <= 'z' ? c - 'a' + 10 : 99;
+        const int digit = IsDigit(text[count]) ? text[count] - '0' : c >= 'a' && c <= 'z' ? c - 'a' + 10 : 99;
         if (digit >= base) break;
         value = value * base + digit;
     }

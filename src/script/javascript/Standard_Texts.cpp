@@ -219,7 +219,7 @@ Slot Encoded(Task& task, string_view plain) {
     for (const char c : task.Text(0)) {
         char code[4];
         snprintf(code, sizeof code, "%%%02X", unsigned(uint8_t(c)));
-        if (isalnum(uint8_t(c)) || plain.find(c) != string_view::npos)
+        if (IsLatin(c) || IsDigit(c) || plain.find(c) != string_view::npos)
             text += c;
         else
             text += code;

@@ -1,7 +1,6 @@
 // Basic's "Format": patterns like "#,##0.00", their names, and the short ones like "F2".
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include "script/machine/Texts.h"
 
@@ -13,10 +12,9 @@ using std::string_view;
 
 // With so many digits behind the point. A half is rounded up as people see it: 2.675 becomes 2.68.
 string Decimal(double value, size_t digits) {
-    char text[40];
-    snprintf(text, sizeof text, "%.14e", std::abs(value));
-    const int exponent = atoi(strchr(text, 'e') + 1);
-    string all = string(1, text[0]) + string(text + 2, 14);  // 15 digits, the point behind the first
+    const string text = PrintNumber(std::abs(value), std::chars_format::scientific, 14);
+    const int exponent = atoi(text.c_str() + text.find('e') + 1);
+    string all = text.substr(0, 1) + text.substr(2, 14);  // 15 digits, the point behind the first
     if (exponent < 0)
         all.insert(0, size_t(-exponent), '0');
     else if (size_t(exponent) + 1 > all.size())

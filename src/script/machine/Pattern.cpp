@@ -109,7 +109,7 @@ private:
         size_t i = at + 1;
         const auto digits = [&] {
             const size_t start = i;
-            while (i < source.size() && isdigit(uint8_t(source[i]))) i++;
+            while (i < source.size() && IsDigit(source[i])) i++;
             return i > start;
         };
         if (!digits()) return false;
@@ -150,9 +150,9 @@ private:
             if (code >= 0xD800 && code < 0xDC00 && Peek(6) == '\\' && Peek(7) == 'u')
                 if (const int low = Hex(8, 4); low >= 0xDC00 && low < 0xE000)
                     code = 0x10000 + (code - 0xD800) * 0x400 + low - 0xDC00, length = 12;
-        } else if (c == 'c' && isalpha(uint8_t(Peek(2)))) {
+        } else if (c == 'c' && IsLatin(Peek(2))) {
             code = Peek(2) & 31, length = 3;
-        } else if (c == '0' && !isdigit(uint8_t(Peek(2)))) {
+        } else if (c == '0' && !IsDigit(Peek(2))) {
             code = 0;
         } else if (c == 'v') {
             code = 11;
@@ -211,9 +211,9 @@ private:
             if (!number) Wrong("'\\k' needs the name of a group");
             return Put("\\g{" + std::to_string(number) + "}", end + 1 - at), false;
         }
-        if (isdigit(uint8_t(c))) {
+        if (IsDigit(c)) {
             size_t number = 0, length = 1;
-            while (isdigit(uint8_t(Peek(length))) && number < 1000) number = number * 10 + size_t(Peek(length++) - '0');
+            while (IsDigit(Peek(length)) && number < 1000) number = number * 10 + size_t(Peek(length++) - '0');
             if (!inClass && number && number <= groups)
                 return Put("\\g{" + std::to_string(number) + "}", length), false;
             for (number = 0, length = 1; length < 4 && Peek(length) >= '0' && Peek(length) < '8' && number < 32;)
@@ -224,7 +224,7 @@ private:
             return false;
         }
         at++;
-        if (isalpha(uint8_t(c)) || uint8_t(c) >= 128)
+        if (IsLatin(c) || uint8_t(c) >= 128)
             Put(string(1, c));
         else
             Put({'\\', c});

@@ -69,20 +69,19 @@ int64_t Rounded(double x) {
 string Fixed(double value, int64_t digits) {
     const int wanted = int(std::clamp<int64_t>(digits, 0, 20));
     // The C library rounds what lies exactly in the middle to even digits; everybody here expects it to go up.
-    char text[400];
-    const int length = snprintf(text, sizeof text, "%.*f", wanted + 30, value);
-    const string_view rest(text + length - 30, 30);
-    if (std::isfinite(value) && rest[0] == '5' && rest.find_first_not_of('0', 1) == string_view::npos)
+    const string exact = PrintNumber(value, std::chars_format::fixed, wanted + 30);
+    const size_t rest = std::max<size_t>(exact.size(), 30) - 30;
+    if (std::isfinite(value) && exact[rest] == '5' && exact.find_first_not_of('0', rest + 1) == string::npos)
         value = std::nextafter(value, value < 0 ? -INFINITY : INFINITY);
-    snprintf(text, sizeof text, "%.*f", wanted, value);
-    return text;
+    return PrintNumber(value, std::chars_format::fixed, wanted);
 }
 
 double Number(string_view text) {
     const string trimmed = Trimmed(text);
-    char* end = nullptr;
-    const double value = strtod(trimmed.c_str(), &end);
-    if (trimmed.empty() || *end) throw Error(Cause::Conversion, "'" + string(text) + "' is no number");
+    double value = 0;
+    const auto [end, problem] = ReadNumber(trimmed, value);
+    if (problem != std::errc() || end != trimmed.data() + trimmed.size())
+        throw Error(Cause::Conversion, "'" + string(text) + "' is no number");
     return value;
 }
 // Also "$FF", "0xFF" and "-$10".

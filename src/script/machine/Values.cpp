@@ -329,9 +329,27 @@ std::string NumberText(double value) {
     if (value != value) return "NaN";
     if (std::isinf(value)) return value > 0 ? "Infinity" : "-Infinity";
     if (value == std::floor(value) && std::abs(value) < 0x1p53) return std::to_string(int64_t(value));
-    char text[40];
-    snprintf(text, sizeof text, "%.15g", value);
-    return text;
+    return PrintNumber(value, std::chars_format::general, 15);
+}
+
+std::string PrintNumber(double value, std::chars_format format, int digits) {
+    char text[400];
+    if (value != value) return "nan";
+    return {text, std::to_chars(text, text + sizeof text, value, format, digits).ptr};
+}
+
+std::from_chars_result ReadNumber(std::string_view text, double& value) {
+    if (text.starts_with('+') && !text.substr(1).starts_with('-')) text.remove_prefix(1);
+    const auto result = std::from_chars(text.data(), text.data() + text.size(), value);
+    if (result.ec != std::errc::result_out_of_range) return result;
+    // The place of the first digit, counted from the point, tells which.
+    text = text.substr(0, size_t(result.ptr - text.data()));
+    const size_t mark = std::min(text.find_first_of("eE"), text.size()), point = std::min(text.find('.'), mark);
+    double power = 0;
+    if (mark < text.size()) ReadNumber(text.substr(mark + 1), power);
+    const bool isLarge = power + double(point) > double(text.find_first_of("123456789"));
+    value = std::copysign(isLarge ? INFINITY : 0.0, text[0] == '-' ? -1 : 1);
+    return {result.ptr, std::errc()};
 }
 
 namespace {
@@ -407,7 +425,7 @@ std::string Describe(Slot any) {
 }
 
 bool Resembles(std::string_view a, std::string_view b) {
-    const auto same = [](char x, char y) { return tolower(uint8_t(x)) == tolower(uint8_t(y)); };
+    const auto same = [](char x, char y) { return x == y || (IsLatin(x) && (x ^ y) == 32); };
     const bool enough = std::min(a.size(), b.size()) > 3;
     while (!a.empty() && !b.empty() && same(a.front(), b.front())) a.remove_prefix(1), b.remove_prefix(1);
     while (!a.empty() && !b.empty() && same(a.back(), b.back())) a.remove_suffix(1), b.remove_suffix(1);
@@ -489,20 +507,18 @@ double ToNumber(Slot any) {
     while (!text.empty() && uint8_t(text.back()) <= ' ') text.remove_suffix(1);
     if (text.empty()) return 0;
     const char* const end = text.data() + text.size();
-    if (text.size() > 2 && text[0] == '0' && isalpha(uint8_t(text[1]))) {  // 0xFF, 0b101, 0o17
+    if (text.size() > 2 && text[0] == '0' && IsLatin(text[1])) {  // 0xFF, 0b101, 0o17
         const char kind = char(text[1] | 32);
         uint64_t whole = 0;
         const int base = kind == 'x' ? 16 : kind == 'b' ? 2 : kind == 'o' ? 8 : 0;
         if (base && std::from_chars(text.data() + 2, end, whole, base).ptr == end) return double(whole);
     }
-    if (text.front() == '+' && text.size() > 1 && text[1] != '-') text.remove_prefix(1);
     if (text.ends_with("Infinity") && text.size() <= 9)
         return text == "Infinity" ? INFINITY : text == "-Infinity" ? -INFINITY : NAN;
     if (text.find_first_not_of("0123456789.eE+-") != std::string_view::npos) return NAN;  // "nan", "inf"
     double value = 0;
-    const auto [read, problem] = std::from_chars(text.data(), end, value);
-    if (read != end || problem == std::errc::invalid_argument) return NAN;
-    return problem == std::errc() ? value : strtod(std::string(text).c_str(), nullptr);
+    const auto [read, problem] = ReadNumber(text, value);
+    return read == end && problem == std::errc() ? value : NAN;
 }
 
 std::string ToText(Slot any, int depth) {

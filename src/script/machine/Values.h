@@ -4,6 +4,7 @@
 // A slot of the type Any (JavaScript, Basic without "As") says itself what it holds: a number is stored as it is, all
 // else hides in the bit patterns of numbers that can't occur. The heap is cleaned only between statements, when all
 // that is alive stands in the machine's registers; it looks for anything there that could be an object's address.
+#include <charconv>
 #include <cmath>
 #include <cstdint>
 #include <memory>
@@ -357,6 +358,18 @@ double ToNumber(Slot any);
 std::string ToText(Slot any, int depth = 0);  // depth: of arrays in arrays
 std::string Describe(Slot any);               // what it is: "a number"
 std::string NumberText(double value);
+
+// C's own functions for these follow the locale that any module of the process has set: "1,5" in a German one.
+std::string PrintNumber(double value, std::chars_format format, int digits);  // as printf's %g, %f and %e
+// As std::from_chars, but with "+", and what is too large or too small becomes infinity or 0.
+std::from_chars_result ReadNumber(std::string_view text, double& value);
+inline bool IsDigit(char c) {
+    return c >= '0' && c <= '9';
+}
+inline bool IsLatin(char c) {
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
+}
+
 // The lowest 32 bits of the whole part, as JavaScript's bit operators take a number.
 inline uint32_t LowBits(double value) {
     if (std::abs(value) < 0x1p62) return uint32_t(int64_t(value));

@@ -16,9 +16,8 @@ using std::string_view;
 // ---- Numbers as texts
 
 string FloatText(double value) {  // 1E20 where the others write 1e+20
-    char large[40];
-    snprintf(large, sizeof large, "%.15g", value);
-    string text = std::abs(value) < 1e15 || !std::isfinite(value) ? NumberText(value) : large;
+    string text = std::abs(value) < 1e15 || !std::isfinite(value) ? NumberText(value)
+                                                                  : PrintNumber(value, std::chars_format::general, 15);
     const size_t at = text.find('e');
     if (at == string::npos) return text;
     string power = text.substr(at + 1);
@@ -34,9 +33,8 @@ string Grouped(string text) {  // 1234567.8 -> 1,234,567.8
 }
 
 string Exponential(double value, int64_t digits) {  // 1.2345E+004
-    char text[80];
-    snprintf(text, sizeof text, "%.*E", int(std::clamp<int64_t>(digits, 0, 20)), value);
-    string result = text;
+    const int wanted = int(std::clamp<int64_t>(digits, 0, 20));
+    string result = Cased(PrintNumber(value, std::chars_format::scientific, wanted), true);
     const size_t at = result.find('E');
     if (at != string::npos)
         while (result.size() - at < 5) result.insert(at + 2, 1, '0');
@@ -54,9 +52,9 @@ string FloatToStrF(double value, int64_t format, int64_t precision, int64_t digi
         case ffCurrency:
             return Grouped(Fixed(value, digits));
         default: {
-            char text[80];
-            snprintf(text, sizeof text, "%.*g", int(std::clamp<int64_t>(precision, 1, 17)), value);
-            return FloatText(strtod(text, nullptr));
+            const int wanted = int(std::clamp<int64_t>(precision, 1, 17));
+            ReadNumber(PrintNumber(value, std::chars_format::general, wanted), value);
+            return FloatText(value);
         }
     }
 }
@@ -99,7 +97,7 @@ private:
             return std::clamp<int64_t>(ToInteger(ToNumber(Next())), 0, 10000);
         }
         int64_t size = -1;
-        for (; at < pattern.size() && isdigit(uint8_t(pattern[at])); at++)
+        for (; at < pattern.size() && IsDigit(pattern[at]); at++)
             size = std::min<int64_t>(std::max<int64_t>(size, 0) * 10 + pattern[at] - '0', 10000);
         return size;
     }
