@@ -119,10 +119,11 @@ String IntToStr(int64_t value) {
     return String(text, end);
 }
 
-// Numbers are ASCII: anything else can't be part of one.
+// Numbers are ASCII: anything else can't be part of one. Many keypads type a comma where others type a point.
 static std::string NumberChars(std::wstring_view text) {
     std::string result;
-    for (const wchar_t c : Trim(text)) result += c == FormatSettings.DecimalSeparator ? '.' : c < 128 ? char(c) : '?';
+    for (const wchar_t c : Trim(text))
+        result += c == FormatSettings.DecimalSeparator || c == L',' ? '.' : c < 128 ? char(c) : '?';
     if (result.size() > 1 && result[0] == '+' && result[1] != '-') result.erase(0, 1);
     return result;
 }

@@ -33,11 +33,13 @@ TEST(SysUtils, NumbersAreWrittenWithAPointAndFifteenDigits) {
 
 TEST(SysUtils, OnlyPlainFiniteNumbersAreRead) {
     double value = 7;
-    for (const wchar_t* text : {L"", L" ", L"inf", L"nan", L"1,5", L"1.5x", L"+-1", L"0x10", L"1e999"})
+    for (const wchar_t* text : {L"", L" ", L"inf", L"nan", L"1,234.5", L"1.5x", L"+-1", L"0x10", L"1e999"})
         EXPECT_FALSE(TryStrToFloat(text, value)) << StringToUtf8(text);
     EXPECT_EQ(value, 7);
     EXPECT_TRUE(TryStrToFloat(L" +1.5e1 ", value));
     EXPECT_EQ(value, 15);
+    EXPECT_TRUE(TryStrToFloat(L"2,5", value));
+    EXPECT_EQ(value, 2.5);
     EXPECT_EQ(StrToIntDef(L"4294967296", -1), -1);
     EXPECT_EQ(StrToIntDef(L" 42 ", -1), 42);
 }

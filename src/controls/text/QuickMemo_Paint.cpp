@@ -69,7 +69,7 @@ std::wstring_view TQuickCustomMemo::GetDisplayText(bool forPaint, String& change
     if (!isPassword && (!forPaint || (!isNumber && !OnGetDisplayText))) return Data.Text;
     changed = Data.Text;
     double value;
-    const size_t decimals = changed.find(L'.');
+    const size_t decimals = changed.find_first_of(L".,");
     if (isPassword)
         std::ranges::replace_if(
             changed, [](wchar_t c) { return c > L' '; }, PasswordCharacter());
