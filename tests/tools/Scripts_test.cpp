@@ -208,6 +208,7 @@ begin
   d := CreateScriptDialog(' Title ', 'Text');
   d.AddInputKnob('Gain', 0.5, 0, 2); d.AddInputCombo('Kind', 'Sine,Square,"Saw up"', 7); d.AddInput('Third', 0.25);
   d.AddInputKnob('Count', 8, 1, 64);
+  d.GetInput('Kind').Max := 9; d.GetInput('Kind').Value := 8;
   if d.Execute then
     EditorSample.AddRegion(FloatToStr(d.GetInputValue('GAIN')) + ' ' + IntToStr(d.GetInputValueAsInt('kind')) + ' '
       + FloatToStr(d.GetInput('Third').Value), MaxInt);
@@ -228,8 +229,8 @@ end.)";
                                  field(0)->SetFocus();
                                  field(0)->SelectAll();
                              },
-                             [] { TypeText(L"5"); }, [] { Click(L"OKBtn"); }}));
-    EXPECT_EQ(Answer(), "5 2 0.25");
+                             [] { TypeText(L"4,5"); }, [] { Click(L"OKBtn"); }}));
+    EXPECT_EQ(Answer(), "4.5 2 0.25");
     ExpectUndoRestoresAll();
 }
 

@@ -154,6 +154,7 @@ TComboInput::TComboInput(TScriptDialog& dialog, const String& name, TPoint place
 
 void TComboInput::SetValueEx(double value, int shown) {
     TInput::SetValueEx(value, shown);
+    Value = std::clamp(Value, 0.0, std::max(double(Combo->Items().size()) - 1, 0.0));  // Min and Max may lie outside
     if (shown & ifControl) Combo->SetValue(int(Value));
 }
 void TComboInput::ComboChanged(TObject*) {
