@@ -161,10 +161,9 @@ void TVectorPanel::SetCollapsed(bool value) {
     FCollapsed = value;
     if (IsLoading()) return;
     const TWeakRef self(this);
-    if (!value)
-        SelectFirst();
-    else if (auto* const form = GetParentForm(this, false))
-        form->DefocusControl(this, false);
+    auto* const form = GetParentForm(this, false);
+    if (value && form) form->DefocusControl(this, false);
+    if (!value && (!form || form->FocusesFirst)) SelectFirst();
     if (!self) return;
 
     const bool isAnimated = !IsHidden() && FancyAnimationLevel > 1;

@@ -97,6 +97,7 @@ TQuickBtn* TMEBaseModalForm::MakeBottomButton(const wchar_t* name, const wchar_t
     }
     if (tag == PreviewTag) {
         button->AccelKey = VK_SPACE;
+        FocusesFirst = false;  // a text field would take the key
         button->OnClick = Bind<&TMEBaseModalForm::PrevBtnClick>(this);
     }
     if (tag == ResetTag) button->OnClick = Bind<&TMEBaseModalForm::ResetBtnClick>(this);

@@ -57,6 +57,7 @@ public:
     HICON Icon = nullptr;
 
     // ---- Focus
+    bool FocusesFirst = true;  // the first of its controls, when nobody has chosen one
     TWinControl* ActiveControl() const { return FActiveControl; }
     void SetActiveControl(TWinControl* control);  // has the focus, or will when the form is active
     void FocusControl(TWinControl* control);      // the form is activated, too

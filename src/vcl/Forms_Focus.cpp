@@ -6,7 +6,7 @@
 void TForm::SetActive(bool active) {
     FActive = active;
     if (!active) return;
-    if (!FActiveControl) FActiveControl = FindNextControl(nullptr, true, true, false);
+    if (!FActiveControl && FocusesFirst) FActiveControl = FindNextControl(nullptr, true, true, false);
     SetWindowFocus();
 }
 

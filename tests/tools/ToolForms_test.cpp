@@ -1,6 +1,7 @@
 #include "tools/ToolForms.h"
 
 #include "controls/sliders/VectorSlider.h"
+#include "controls/text/QuickMemo.h"
 #include "controls/VectorPanel.h"
 #include "editor/EditorFolders.h"
 #include "editor/ToolControls.h"
@@ -32,8 +33,10 @@ private:
     void AmountChange(TObject*) { ScheduleUpdate(); }
 };
 
+struct AudioTools : TToolTest {};
+
 // Four seconds from the middle of a loop whose hits are softer at first, with a curve over it.
-TEST_F(TToolTest, WhatPreviewPlaysIsWhatAcceptMakes) {
+TEST_F(AudioTools, WhatPreviewPlaysIsWhatAcceptMakes) {
     SetEditorDataFolder(ExtractFilePath(ParamStr(0)) + L"Data");
     constexpr int first = 48000, count = 4 * 48000;
     const struct {
@@ -74,6 +77,31 @@ TEST_F(TToolTest, WhatPreviewPlaysIsWhatAcceptMakes) {
         EXPECT_GT(played->GetPeak(0, count / 2), 0.01f);
         Editor.SetSample(nullptr);
     }
+}
+
+TEST_F(AudioTools, TheSpaceBarPreviewsUnlessTheUserTypes) {
+    const TEditorMenus& menus = *Editor.Menus;
+    Sample->Tempo = 120;  // for the claw machine
+    const TModalScript::TStep space = [&] {
+        Preview.reset();
+        TypeKey(VK_SPACE);
+    };
+    const TModalScript::TStep cancel = [] { TypeKey(VK_ESCAPE); };
+    for (TMenuItem* const command : {menus.AmpMenu, menus.BlurMenu, menus.ReverbMenu, menus.EqualizeMenu,
+                                     menus.ClawMachineMenu, menus.StretchMenu, menus.DLStretchMenu})
+        EXPECT_TRUE(
+            UseTool(command, {space, [&] { EXPECT_TRUE(Preview) << StringToUtf8(command->Caption()); }, cancel}));
+    const auto field = []() -> TQuickEdit& { return Find<TQuickEdit>(L"TimeEdit"); };
+    EXPECT_TRUE(UseTool(menus.StretchMenu, {[] { TypeKey(VK_TAB); },
+                                            [&] {
+                                                EXPECT_TRUE(field().Focused());
+                                                space();
+                                            },
+                                            [&] {
+                                                EXPECT_FALSE(Preview);
+                                                EXPECT_EQ(field().Text(), L" ");
+                                            },
+                                            cancel}));
 }
 
 struct LiveTools : TToolTest {
