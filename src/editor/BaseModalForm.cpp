@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "controls/buttons/SysBtn.h"
+#include "controls/VectorPanel.h"
+#include "editor/EditorMenus.h"
 #include "editor/EditorTools.h"
 #include "editor/ToolControls.h"
 #include "ui/forms/SaveToReg.h"
@@ -74,6 +76,13 @@ void TMEBaseModalForm::Shutdown() {
 void TMEBaseModalForm::Resize() {
     TTvBaseVectorForm::Resize();
     if (auto* const button = dynamic_cast<TQuickBtn*>(MaxBtn)) button->SetCaption(GetMaximized() ? L"p" : L"o");
+}
+
+// What can't be seen isn't cut or deleted.
+TPopupMenu* TMEBaseModalForm::GetPopupMenu() {
+    const auto* const panel = InnerEditor ? dynamic_cast<TVectorPanel*>(InnerEditor->Parent()) : nullptr;
+    if (!panel || panel->Collapsed()) return nullptr;
+    return InnerEditor->Sample ? InnerEditor->Menus->WAVOptionsMenu : InnerEditor->Menus->EnvOptionsMenu;
 }
 
 // ---- The bottom row

@@ -29,6 +29,9 @@ public:
     void Shutdown() override;
     void Resize() override;
     void AlignControls(TControl* control, TRect& rect) override;
+    TPopupMenu* GetPopupMenu() override;
+
+    TWeakRef<TMEnvEditor> InnerEditor;  // lies in one of its panels; its shortcuts work in the whole dialog
 
 protected:
     TWeakRef<TMEnvEditor> Editor;

@@ -59,6 +59,7 @@ void TMEReverbToolForm::MakeImpulseEditor() {
     ImpulsePanel->OnMouseDown = Bind<&TMEReverbToolForm::ImpulsePanelMouseDown>(this);
 
     WAVEditor = Make<TMEnvEditor>(this, ImpulsePanel, L"WAVEditor", {6, 28, FormWidth - 14, ImpulseHeight - 34});
+    InnerEditor = WAVEditor;
     WAVEditor->PanelFlags = pfGlobal;
     WAVEditor->SetSlideDown(false);
     WAVEditor->SetSnapDown(false);

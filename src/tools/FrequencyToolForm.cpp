@@ -36,7 +36,7 @@ void TMEFrequencyToolForm::MakeCurveEditor(const TBounds& bounds) {
     EnvEditor->OnShowHint = Bind<&TMEFrequencyToolForm::ShowHint>(this);
     EnvEditor->Look->UseToolColors();
     SetUpFrequencyEditor(*EnvEditor);
-    SetPopupMenu(EnvEditor->Menus->EnvOptionsMenu);  // for its shortcuts
+    InnerEditor = EnvEditor;
     EnvEditor->Look->SetStyle(MES_Alone);
 }
 

@@ -15,7 +15,7 @@ void TImpulsePanel::Build(TMEBaseModalForm* form, const wchar_t* panelName) {
     Editor->PanelFlags = pfGlobal;
     Editor->ViewGradient = false;
     Editor->Look->UseToolColors();
-    form->SetPopupMenu(Editor->Menus->EnvOptionsMenu);  // for its shortcuts
+    form->InnerEditor = Editor;
     Editor->OnShowHint = Bind<&TImpulsePanel::ShowHint>(this);
 }
 

@@ -70,6 +70,26 @@ TEST_F(ConvolutionReverbForm, TheDialogIsAsHighAsItsPanels) {
                          waitForAnimation, [&] { EXPECT_EQ(Form().Height(), folded); }, [] { TypeKey(VK_ESCAPE); }}));
 }
 
+TEST_F(ConvolutionReverbForm, ShortcutsEditTheImpulseWhileItIsSeen) {
+    const auto length = [] { return Form().WAVEditor->Sample->Length; };
+    int before = 0;
+    EXPECT_TRUE(UseTool(Editor.Menus->ReverbMenu, {[&] {
+                                                       before = length();
+                                                       TypeKey(VK_DELETE);
+                                                   },
+                                                   [&] {
+                                                       EXPECT_EQ(length(), before);
+                                                       OpenPanel(L"ImpulsePanel");
+                                                       Form().WAVEditor->SelectFrames(0, 999);
+                                                       TypeKey('X', VK_CONTROL);
+                                                   },
+                                                   [&] {
+                                                       EXPECT_EQ(length(), before - 1000);
+                                                       TypeKey('Z', VK_CONTROL);
+                                                   },
+                                                   [&] { EXPECT_EQ(length(), before); }, [] { TypeKey(VK_ESCAPE); }}));
+}
+
 TEST_F(ConvolutionReverbForm, TheSpectrumKeepsItsColours) {
     const TTestSettings settings(Editor);
     const auto colours = [] { return Form().WAVEditor->Scope->Gradient; };
