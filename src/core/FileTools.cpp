@@ -107,7 +107,9 @@ String SanitizeFileName(const String& name) {
                                      L"COM5", L"COM6", L"COM7", L"COM8", L"COM9", L"LPT1", L"LPT2", L"LPT3",
                                      L"LPT4", L"LPT5", L"LPT6", L"LPT7", L"LPT8", L"LPT9"};
     if (IndexOfText(UpperCase(clean), devices) >= 0) clean = L"Forbidden filename";
-    return clean.substr(0, 130);
+    constexpr size_t longest = 130;
+    if (clean.size() > longest) clean.resize(longest - IS_HIGH_SURROGATE(clean[longest - 1]));  // no half characters
+    return clean;
 }
 
 String NewGUIDString() {

@@ -17,8 +17,10 @@ public:
         const AnsiString& given = sample.GetRegion(index)->Name;
         const AnsiString automatic = given.empty() ? sample.GetRegionName(index) : AnsiString();
         const AnsiString& name = given.empty() ? automatic : given;
-        const int size = std::min(int(name.size()), int(std::size(Buffer)));
-        const unsigned codePage = IsValidUtf8(name) ? CP_UTF8 : CP_ACP;  // that of old files
+        const bool isUtf8 = IsValidUtf8(name);  // else it comes from an old file
+        int size = std::min(int(name.size()), int(std::size(Buffer)));
+        while (isUtf8 && size < int(name.size()) && (name[size_t(size)] & 0xC0) == 0x80) size--;
+        const unsigned codePage = isUtf8 ? CP_UTF8 : CP_ACP;
         Length = size > 0 ? MultiByteToWideChar(codePage, 0, name.data(), size, Buffer, int(std::size(Buffer))) : 0;
     }
     operator std::wstring_view() const { return {Buffer, size_t(Length)}; }

@@ -55,6 +55,7 @@ TEST(FileNames, AreMadeSafe) {
     EXPECT_EQ(SanitizeFileName(L"CON.wav"), L"CON.wav");
     EXPECT_EQ(SanitizeFileName(String(200, L'a')).size(), 130u);
     EXPECT_EQ(SanitizeFileName(String(300, L'a')).size(), 130u);
+    EXPECT_EQ(SanitizeFileName(String(129, L'a') + L"\U0001F3B5b"), String(129, L'a')) << "half a character";
     EXPECT_EQ(SanitizeFileName(L"a:b/c\\d*?<>|\"e").find_first_of(L":/\\*?<>|\""), String::npos);
     EXPECT_EQ(NewGUIDString().size(), 38u);
     EXPECT_NE(NewGUIDString(), NewGUIDString());

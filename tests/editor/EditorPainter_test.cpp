@@ -97,6 +97,20 @@ TEST_F(EditorPainter, RegionsLieWhereTheyArePainted) {
     EXPECT_EQ(Painter.VisRegions()[0].Index, 0);
 }
 
+TEST_F(EditorPainter, ALongNameIsCutBetweenTwoCharacters) {
+    Editor.SetSample(Sample.get());
+    const auto end = [&](const AnsiString& name) {
+        while (Sample->RegionCount()) Sample->DeleteRegion(0);
+        Sample->AddRegion(name, 0, MarkerEnd);
+        Editor.Repaint();
+        Pump();
+        return Painter.VisRegions()[0].StartRect.Right;
+    };
+    const AnsiString most(127, 'i');
+    EXPECT_LT(end(most), end(most + "i")) << "there is room";
+    EXPECT_EQ(end(most + "\u00FC"), end(most));
+}
+
 TEST_F(EditorPainter, WhatIsGoneSinceTheLastPaintingCantBeHit) {
     Sample->SetLoop(0, 1000);
     Editor.SetSample(Sample.get());
