@@ -18,7 +18,7 @@ void TMEAmpToolForm::Build() {
     Name = L"MEAmpToolForm";
     SetCaption(L"Amp");
     SetClientSize(330, 200);
-    PatternBox = MakeToolPanel(this, L"PatternBox", L"", 190);
+    PatternBox = MakeToolPanel(this, L"PatternBox", L"", 194);
 
     const auto slider = [&](const wchar_t* name, int row, const wchar_t* caption, const wchar_t* hint, int tag,
                             TColor color) {
@@ -48,7 +48,7 @@ void TMEAmpToolForm::Build() {
     SSWheel = wheel(L"SSWheel", 200, L"Stereo sep", L"|Stereo separation", SeparationTag);
     PanWheel->OnAdjustParams = Bind<&TMEAmpToolForm::PanWheelAdjustParams>(this);
     SSWheel->OnAdjustParams = Bind<&TMEAmpToolForm::SSWheelAdjustParams>(this);
-    CircPanBox = MakeToolCombo(this, PatternBox, L"CircPanBox", {10, 162, 66, 18}, {L"Circular", L"Triangular"}, 0);
+    CircPanBox = MakeToolCombo(this, PatternBox, L"CircPanBox", {10, 168, 90, 18}, {L"Circular", L"Triangular"}, 0);
     CircPanBox->SetHint(L"|Panning law");
     MakeBottomRow();
 }

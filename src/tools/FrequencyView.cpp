@@ -102,7 +102,7 @@ void TFrequencyView::DrawLabels(int strip, const TDispMetrics& metrics) {
     for (int octave = 1; octave <= 11; octave++) draw(L"C" + IntToStr(octave), NoteToFreq(octave * 12), 0);
     free = 0;
     for (const int f : {20, 50, 100, 200, 500, 1000, 2000, 5000, 10000, 15000, 20000, 30000, 40000})
-        draw(f % 1000 ? IntToStr(f) : IntToStr(f / 1000) + L"k", f, Picture->GetHeight() - strip);
+        draw(f % 1000 ? IntToStr(f) : IntToStr(f / 1000) + L"\uE5A0k", f, Picture->GetHeight() - strip);
 }
 
 void TFrequencyView::CopyTo(TDIB& target) const {

@@ -106,7 +106,7 @@ void TMEWAVPropForm::BuildFormat() {
         MakeToolCombo(this, FormatPanel, L"FormatSel", {104, BelowCaption, 90, 20}, {L"16Bit int", L"32Bit float"}, 1);
     NumChansSel =
         MakeToolCombo(this, FormatPanel, L"NumChansSel", {200, BelowCaption, 90, 20}, {L"Mono", L"Stereo"}, 1);
-    MakeToolLabel(this, FormatPanel, L"SmpRateLabel", {10, BelowCaption + Row, 90, 20}, L"Samplerate (Hz)");
+    MakeToolLabel(this, FormatPanel, L"SmpRateLabel", {10, BelowCaption + Row, 90, 20}, L"Samplerate \uE5A0(Hz)");
     SmpRateEdit = MakeToolEdit(this, FormatPanel, L"SmpRateEdit", {104, BelowCaption + Row, 68, 20}, true);
     SmpRateEdit->OnChange = Bind<&TMEWAVPropForm::SmpRateEditChange>(this);
     MakeToolMenuButton(this, FormatPanel, L"SmpRateSetBtn", {174, BelowCaption + Row, 20, 20}, L"", SmpRateSetMenu);
@@ -118,14 +118,14 @@ void TMEWAVPropForm::BuildFormat() {
 void TMEWAVPropForm::BuildTempo() {
     constexpr int row2 = BelowCaption + Row, row3 = row2 + Row;
     TempoPanel = MakeFoldingPanel(this, L"TempoPanel", L"Tempo", 114);
-    MakeToolLabel(this, TempoPanel, L"BPMLabel", {10, BelowCaption, 78, 20}, L"Tempo (BPM)");
+    MakeToolLabel(this, TempoPanel, L"BPMLabel", {10, BelowCaption, 78, 20}, L"Tempo \uE5A0(BPM)");
     TempoEdit = MakeToolEdit(this, TempoPanel, L"TempoEdit", {92, BelowCaption, 76, 20}, true);
     TempoEdit->SetHint(L"|If you know the tempo");
     TempoEdit->OnChange = Bind<&TMEWAVPropForm::TempoEditChange>(this);
     TQuickLabel* const link = MakeToolLabel(this, TempoPanel, L"LinkLabel", {171, BelowCaption, 16, 20}, L"F");
     link->QuickFont().SetName(L"P_CvGlyphs");
     BeatLengthLabel =
-        MakeToolLabel(this, TempoPanel, L"BeatLengthLabel", {190, BelowCaption, 78, 20}, L"Length (beats)");
+        MakeToolLabel(this, TempoPanel, L"BeatLengthLabel", {190, BelowCaption, 78, 20}, L"Length \uE5A0(beats)");
     NumBeatsEdit = MakeToolEdit(this, TempoPanel, L"NumBeatsEdit", {270, BelowCaption, 76, 20}, true);
     NumBeatsEdit->SetHint(L"|If you know the length");
     NumBeatsEdit->OnChange = Bind<&TMEWAVPropForm::NumBeatsEditChange>(this);
@@ -166,7 +166,7 @@ void TMEWAVPropForm::BuildSampler() {
     MakeToolLabel(this, SamplerPanel, L"HighNoteLabel", {260, BelowCaption, 24, 20}, L"high");
     HighNoteSel = combo(L"HighNoteSel", 284, 127, L"|High mapping note");
 
-    MakeToolLabel(this, SamplerPanel, L"FineTuneLabel", {10, row2, 90, 20}, L"Fine tune (cents)");
+    MakeToolLabel(this, SamplerPanel, L"FineTuneLabel", {10, row2, 90, 20}, L"Fine tune \uE5A0(cents)");
     FineTuneEdit = MakeToolEdit(this, SamplerPanel, L"FineTuneEdit", {104, row2, 62, 20}, true);
     MakeToolButton(this, SamplerPanel, L"RoundPitchBtn", {172, row2, 50, 20}, L"Round",
                    Bind<&TMEWAVPropForm::RoundPitchBtnClick>(this));
@@ -212,7 +212,7 @@ void TMEWAVPropForm::ShowEditorState() {
     int first, last;
     Editor->GetSelectionFrames(first, last);
     SelLength = double(last) - first + 1;
-    if (SelLength != sample.Length) BeatLengthLabel->SetCaption(L"Sel (beats)");
+    if (SelLength != sample.Length) BeatLengthLabel->SetCaption(L"Sel \uE5A0(beats)");
     if (sample.Tempo != 0) TempoEdit->SetText(FloatToStr(sample.Tempo));
     TempoSyncBox->SetDown(sample.IsLoop);
 
