@@ -37,6 +37,7 @@ void SetCaptureControl(TControl* control) {
     if (!window) return;
     SetCapture(window->Handle());
     captureControl = control;
+    control->ControlState -= csDragLost;  // which belonged to an earlier drag
 }
 
 // The window lost the capture to somebody else.

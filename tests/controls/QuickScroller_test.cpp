@@ -207,8 +207,11 @@ TEST_F(QuickScroller, ALostDragEndsOnce) {
     ReleaseCapture();
     Pump();
     EXPECT_FALSE(IsEndlessDragging());
+    MoveMouse(10, 10);
     ReleaseMouse(TButton::Middle);
     EXPECT_EQ(Form->Releases, 1);
+    DragOn(View, 150, 180);
+    EXPECT_EQ(Form->Releases, 2) << "the next one ends with its button, though that went down on the handle";
     DragOn(Bar, 3, 100);
     EXPECT_GT(Bar->Position(), 0) << "other bars still work";
 }
