@@ -247,15 +247,16 @@ bool TEditorMouse::DeletePoint() {
     if (!PtInRectEx(Editor.EnvVisual->GetClientRect(), mouse)) return false;
     HitTestPoints(mouse.X, mouse.Y);
     if (!HasHotPoint()) return false;
-    if (HotKind == HotIsPoint && Editor.Envelope->CanDeletePoint(HotPoint)) DeleteHotPoint();
+    if (HotKind == HotIsPoint) DeleteHotPoint();
     return true;
 }
 
 void TEditorMouse::DeleteHotPoint() {
+    const int point = std::exchange(HotPoint, -1);
+    if (!Editor.Envelope->CanDeletePoint(point)) return;
     Editor.Undo->SaveEnvUndo(L"delete point");
     const TEditorEdit edit(Editor, MEUpdate_Points);
-    Editor.Envelope->DeletePoint(HotPoint);
-    HotPoint = -1;
+    Editor.Envelope->DeletePoint(point);
 }
 
 void TEditorMouse::ResetTension() {

@@ -338,6 +338,10 @@ TEST_F(EditorMouse_Points, AddsMovesBendsAndDeletes) {
     const TPoint point = Editor.EnvVisual->ScreenToClient(Point(1));
     Mouse.EnvVisualMouseDown(nullptr, mbRight, {ssAlt}, point.X, point.Y);
     EXPECT_EQ(Map.Count(), 3);
+    const int steps = Editor.Undo->UndoCount();
+    const TPoint first = Editor.EnvVisual->ScreenToClient(Point(0));
+    Mouse.EnvVisualMouseDown(nullptr, mbRight, {ssAlt}, first.X, first.Y);
+    EXPECT_EQ(Editor.Undo->UndoCount(), steps) << "the first one stays";
 }
 
 TEST_F(EditorMouse_Points, ThePointerTellsWhatAPressWouldDo) {
