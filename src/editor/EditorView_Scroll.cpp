@@ -64,6 +64,7 @@ void TEditorView::LevelScrollerChange(TObject*) {
     const int height = Editor.EnvVisual->Height() - ViewMargins.Top - ViewMargins.Bottom;
     if (height <= 0 || !(Editor.LevelScroller->GetShownSelLength() > 0)) return;
     StopWhenArrived(*Editor.LevelScroller, height);
+    const double oldRow = LevelBaseRow, oldScale = PixelsPerLevel;
     if (!SetLevelScale(Editor.LevelScroller->GetShownSelLength(), height - 1)) return;
     LevelViewStart = -Editor.LevelScroller->GetShownPosition() + ViewMargins.Top * LevelPerPixel;
     LevelBaseRow = LevelViewStart * PixelsPerLevel;
@@ -71,7 +72,7 @@ void TEditorView::LevelScrollerChange(TObject*) {
     Editor.LevelScroller->SetLineSize((height - 1) * LevelPerPixel / 8);
     Editor.LevelScroller->SetPageSize((height - 1) * LevelPerPixel / 2);
     Editor.EnvVisual->Invalidate();
-    Editor.Mouse->NudgeCursor();
+    if (LevelBaseRow != oldRow || PixelsPerLevel != oldScale) Editor.Mouse->NudgeCursor();
 }
 
 void TEditorView::UpdateLevelView() {

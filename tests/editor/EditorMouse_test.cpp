@@ -188,6 +188,15 @@ TEST_F(EditorMouse, DragsEndsMarkersAndTheLoop) {
     ReleaseMouse();
 }
 
+TEST_F(EditorMouse, WhatUndoTellsCanBeRead) {
+    MoveTo(At(12));
+    Editor.Commands->WaveCommand(Editor.Menus->FadeInMenu);
+    Pump(100);
+    Editor.Undo->Undo();
+    Pump(200);
+    EXPECT_NE(Status.find(L"Undone fade in"), String::npos) << StringToUtf8(Status);
+}
+
 TEST_F(EditorMouse, TunesTheTempo) {
     Sample->IsLoop = true;
     Sample->Tempo = 120;
