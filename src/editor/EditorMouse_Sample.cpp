@@ -166,7 +166,7 @@ void TEditorMouse::ToggleRegionSelection() {
 // ---- Regions
 
 void TEditorMouse::BeginRegionDrag(int x, int y) {
-    BeginStep(L"move " + TextToString(Editor.Sample->GetRegionName(HotRegion)), ufProperties);
+    BeginStep(L"move " + TextToString(Editor.Sample->GetRegionName(HotRegion)), ufProperties | ufSelection);
     const TWAVRegion& region = *Editor.Sample->GetRegion(HotRegion);
     HotRegionEnd = HotRegionEnd && !region.IsMarker();
     const double edge = Editor.View->SamplesToTime(HotRegionEnd ? region.SampleEnd + 1.0 : region.SampleStart);

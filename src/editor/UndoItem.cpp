@@ -83,9 +83,9 @@ TUndoItem::TState TUndoItem::PresentState() const {
     state.Origin = Editor.Origin();
     if (Flags & (ufAudio | ufProperties) && Editor.Sample)
         state.Sample = std::make_unique<TWAVSample>(*Editor.Sample, false);
-    if (!(Flags & ufView)) return state;
     state.SelStart = Editor.SelStart;
     state.SelEnd = Editor.SelEnd;
+    if (!(Flags & ufView)) return state;
     state.TimeStart = Editor.TimeScroller->Position();
     state.TimeEnd = state.TimeStart + Editor.TimeScroller->SelLength();
     state.LevelStart = -Editor.LevelScroller->Position();
@@ -161,8 +161,8 @@ void TUndoItem::Show(const TState& state) {
         Editor.View->Refresh();
     }
     if (state.Envelope) Editor.AttachEnvelope(Editor.Envelope);
+    if (Flags & (ufView | ufSelection)) Editor.SetSelection(state.SelStart, state.SelEnd);
     if (Flags & ufView) {
-        Editor.SetSelection(state.SelStart, state.SelEnd);
         Editor.View->ZoomTo(state.TimeStart, state.TimeEnd);
         Editor.View->ZoomLevelTo(state.LevelStart, state.LevelEnd);
         Editor.TimeScroller->StopSmoothing(true);

@@ -24,6 +24,7 @@ enum TUndoFlags {
     ufLanes = 0x0010,       // the curves drawn over a sample
     ufSettings = 0x0020,    // the owner's settings: where the change brings others
     ufNewSound = 0x0040,    // with ufAudio: the change may bring another sound, which ends what was set for the old one
+    ufSelection = 0x0080,   // without the zoom
     ufKeepPlaying = 0x1000,
     ufKeepLanes = 0x2000,        // with ufAudio: drawn lanes aren't mixed into the sample first
     ufKeepScratchLane = 0x4000,  // with ufAudio
