@@ -21,21 +21,25 @@ void TEditorMouse::EnvVisualMouseDown(TObject*, TMouseButton button, TShiftState
     if (button == mbX1 || button == mbX2)
         return HandOverMouseButton(Editor.EnvVisual, Editor.TimeScroller, button, shift, x, y);
     if (DragState != NotDragging || PointDragging) return;
+    const TWeakRef editor(&Editor);
     if (Editor.EditMode != emSample) {
         if (Editor.Envelope) PointsMouseDown(button, shift, x, y);
     } else if (Editor.Sample) {
         SampleMouseDown(button, shift, x, y);
     }
+    if (editor) Held = HeldValues();  // a menu may have been open
 }
 
 void TEditorMouse::EnvVisualMouseMove(TObject*, TShiftState shift, int x, int y) {
     if (DragState == Panning) return Pan(x, y);
     if (DragState == Zooming) return Zoom();
+    if (!StillHolds()) return EnvVisualMouseUp(nullptr, mbLeft, shift, x, y);
     if (Editor.EditMode != emSample) {
         if (Editor.Envelope) PointsMouseMove(shift, x, y);
     } else if (Editor.Sample) {
         SampleMouseMove(shift, x, y);
     }
+    Held = HeldValues();
 }
 
 void TEditorMouse::EnvVisualMouseUp(TObject*, TMouseButton, TShiftState shift, int x, int y) {
@@ -51,7 +55,8 @@ void TEditorMouse::EnvVisualMouseUp(TObject*, TMouseButton, TShiftState shift, i
         }
         EndEndlessDrag();
     }
-    EndSteps(shift);
+    if (StillHolds()) EndSteps(shift);
+    Held.clear();
     RestPoint = NoPoint;
     StepFlags = 0;
     if (isDragging) UpdatePointsVisible();
@@ -91,6 +96,42 @@ void TEditorMouse::StoreStep() {
 bool TEditorMouse::IsResting(int x, int y) {
     if (RestPoint != TPoint{x, y}) RestPoint = NoPoint;
     return RestPoint != NoPoint;
+}
+
+// ---- What the gesture holds
+
+std::vector<double> TEditorMouse::HeldValues() const {
+    if (PointDragging && Editor.Envelope) {
+        std::vector values = {double(Editor.AmpMapIndex)};
+        for (const TMEnvPoint& point : Editor.Envelope->Points)
+            values.insert(values.end(), {point.Delta, point.Value, point.Tension});
+        return values;
+    }
+    if (!Editor.Sample) return {};
+    const TWAVSample& sample = *Editor.Sample;
+    switch (DragState) {
+        case Selecting:
+        case MovingSelection:
+            return {Editor.SelStart, Editor.SelEnd, double(sample.Length)};
+        case DraggingRegion:
+        case DraggingRegionClosely:
+            if (!sample.IsRegionIndexValid(HotRegion)) return {};
+            return {double(sample.GetRegion(HotRegion)->SampleStart), double(sample.GetRegion(HotRegion)->SampleEnd)};
+        case TuningTempo:
+            return {sample.Tempo, Editor.View->Axes[axTime].GridOffset};
+        default:
+            return {};
+    }
+}
+
+bool TEditorMouse::StillHolds() {
+    if (HeldValues() == Held) return true;
+    if (!IsDraggingRegion() || !Editor.Sample || HotRegion == LoopIndex) return false;
+    // Others may have come or gone before it.
+    for (HotRegion = Editor.Sample->RegionCount() - 1; HotRegion >= 0; HotRegion--)
+        if (HeldValues() == Held) return true;
+    HotRegion = NoRegion;
+    return false;
 }
 
 void TEditorMouse::SetCursorBelow(int x, int y) {

@@ -5,6 +5,9 @@
 // step of the history is stored before its first change: a press alone leaves everything as it is. Over a sample the
 // gestures are about the selection, regions and tempo (EditorMouse_Sample.cpp); where a curve is edited, about its
 // points (EditorMouse_Points.cpp). The arithmetic stands in RegionDrag.h and PointEditing.h.
+//
+// The host may undo, trim or slice in the midst of a gesture. It then goes on if that has left what it holds as it was,
+// and ends otherwise.
 #include "editor/PointEditing.h"
 #include "editor/RegionDrag.h"
 
@@ -64,6 +67,8 @@ private:
     void BeginStep(const String& name, int flags);
     void StoreStep();
     bool IsResting(int x, int y);
+    std::vector<double> HeldValues() const;
+    bool StillHolds();
 
     bool IsDraggingRegion() const { return DragState == DraggingRegion || DragState == DraggingRegionClosely; }
     void SetCursorBelow(int x, int y);
@@ -130,6 +135,7 @@ private:
     String StepName;  // of the gesture's step until it is stored
     int StepFlags = 0;
     TPoint RestPoint = NoPoint;  // where the pointer has been since a point or region was taken
+    std::vector<double> Held;    // as the gesture has left it
 
     // Where the gesture began; times and levels below it then. Levels are negative, as the scroll bar has them.
     TPoint AnchorPoint;

@@ -197,6 +197,56 @@ TEST_F(EditorMouse, WhatUndoTellsCanBeRead) {
     EXPECT_NE(Status.find(L"Undone fade in"), String::npos) << StringToUtf8(Status);
 }
 
+// The host may change the sample below the mouse.
+TEST_F(EditorMouse, ADragEndsWhenWhatItHoldsHasChanged) {
+    const struct {
+        const char* Name;
+        std::function<void()> Change;
+        bool GoesOn;
+    } cases[] = {
+        {"undo", [&] { Editor.Undo->Undo(); }, false},
+        {"trim", [&] { Editor.Commands->EditMenuCommand(Editor.Menus->WTrimMenu); }, false},
+        {"normalize", [&] { Editor.Commands->WaveCommand(Editor.Menus->NormalizeMenu); }, true},
+        {"add a marker before it",
+         [&] {
+             Editor.Undo->Edit(L"", ufProperties, MEUpdate_Regions, [&] { Sample->AddRegion("M", 5000, MarkerEnd); });
+         },
+         true},
+    };
+    const auto places = [this] {
+        std::vector<int> starts;
+        for (const TWAVRegion& region : Sample->Regions) starts.push_back(region.SampleStart);
+        return starts;
+    };
+    const std::vector<int> before = places();
+    int region = 0;  // another one each time: a second press would be a double click
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.Name);
+        Editor.SelectFrames(Sample->GetRegion(region)->SampleStart, Sample->GetRegion(region)->SampleEnd);
+        const auto selected = std::pair(Editor.SelStart, Editor.SelEnd);
+        const TPoint handle = HandleOf(region);
+        MoveTo(handle);
+        PressMouse();
+        MoveTo({handle.X + 10, handle.Y});
+        EXPECT_NE(places(), before);
+        c.Change();
+        std::vector<int> changed = places();
+        MoveTo({handle.X + 15, handle.Y});
+        EXPECT_EQ(Mouse.DragState != NotDragging, c.GoesOn);
+        if (c.GoesOn) {
+            EXPECT_GT(places()[size_t(Mouse.HotRegion)], changed[size_t(Mouse.HotRegion)]);
+            changed[size_t(Mouse.HotRegion)] = places()[size_t(Mouse.HotRegion)];
+        }
+        EXPECT_EQ(places(), changed) << "no other one moves";
+        ReleaseMouse();
+        Editor.Undo->RestoreUndo(Editor.Undo->UndoCount() - 1);
+        EXPECT_EQ(places(), before);
+        EXPECT_EQ(std::pair(Editor.SelStart, Editor.SelEnd), selected) << "which the region had taken along";
+        Pump(100);
+        region++;
+    }
+}
+
 TEST_F(EditorMouse, TunesTheTempo) {
     Sample->IsLoop = true;
     Sample->Tempo = 120;
