@@ -40,6 +40,7 @@ constexpr TMEUpdate EditFlags = MEUpdate_Waveform | MEUpdate_Format | MEUpdate_S
 void TEditorCommands::WDelMenuClick(TObject* sender) {
     const int tag = int(static_cast<TComponent*>(sender)->Tag);
     if (!Editor.Sample || tag < 0 || tag >= ecCount) return;
+    if (Editor.Sample->IsEmpty() && !NeedsClip(tag) && tag != ecInsertSilence) return;  // the clipboard keeps its clip
     if (tag == ecCopy) return Copy();
     if (NeedsClip(tag)) return Paste(tag);
 

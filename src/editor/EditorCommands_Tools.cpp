@@ -84,7 +84,7 @@ static_assert([] {
 
 void TEditorCommands::NormalizeMenuClick(TObject* sender) {
     const size_t tag = size_t(static_cast<TComponent*>(sender)->Tag);
-    if (!Editor.Sample || tag >= std::size(Commands)) return;
+    if (!Editor.Sample || Editor.Sample->IsEmpty() || tag >= std::size(Commands)) return;
     const TWaveCommandRow& command = Commands[tag];
     float gain = 1;
     constexpr TMEUpdate flags = MEUpdate_Waveform | MEUpdate_Format | MEUpdate_Selection | MEUpdate_Regions |

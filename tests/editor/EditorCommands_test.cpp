@@ -484,6 +484,18 @@ TEST_F(EditorCommands, TwoEditorsExchangeAudioOverTheClipboard) {
     }
     other->Editor->SetSample(nullptr);
 
+    // Of an empty sample there is nothing to take: the clip stays, and so does the history.
+    {
+        TWAVSample empty(1, sfFloat32, 0, false);
+        Editor.SetSample(&empty);
+        for (const int tag : {Cut, Copy, Delete, Clear}) EditMenu(tag);
+        EXPECT_EQ(Editor.Undo->UndoCount(), 1);
+        EditMenu(PasteInsert);
+        EXPECT_EQ(empty.Length, 10000);
+        Editor.SetSample(Sample.get());
+        Editor.Undo->ClearUndo();
+    }
+
     // Text on the clipboard is no audio: the sample isn't even resampled.
     Clipboard().SetAsText(L"0.5");
     const TSnapshot before(Editor);
