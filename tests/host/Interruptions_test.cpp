@@ -85,10 +85,15 @@ TEST_F(TInterruptions, AFileThatIsLoadedEndsTheRecording) {
 TEST_F(TInterruptions, WhatIsBeingRecordedIsNotEdited) {
     Click(RecordX, ButtonsY);
     Record(30);
+    const int recorded = ImpulseFrames();
     TypeKey('X', VK_CONTROL);
     TypeKey('Z', VK_CONTROL);
+    PressKey(VK_MENU);
+    TypeKey('Z', VK_CONTROL);
+    ReleaseKey(VK_MENU);
     for (const int command : {hcUndo, hcTrim, hcNormalize, hcPasteMix})
         Host.Plug().HandleHostMessage(hmCommand, command, 1);
+    EXPECT_EQ(ImpulseFrames(), recorded);
     EXPECT_FALSE(HostGot('X'));
     Record(10);
     Click(RecordX, ButtonsY);

@@ -32,7 +32,10 @@ bool TQuickMenuItem::IsLine() const {
 }
 
 bool TQuickMenuItem::CanRunByShortCut() const {
-    return Flags.Has(qmfClickIfInvisible) || TMenuItem::CanRunByShortCut();
+    if (!Flags.Has(qmfClickIfInvisible)) return TMenuItem::CanRunByShortCut();
+    const TMenuItem* menu = Parent();
+    while (menu && menu->Enabled()) menu = menu->Parent();
+    return !menu;
 }
 
 void TQuickMenuItem::Click() {
