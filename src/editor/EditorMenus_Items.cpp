@@ -406,6 +406,25 @@ constexpr TMenuLine regionMenu[] = {
     {0, &M::RgnZoomMenu, L"Zoom on", On<&Region::RgnZoomMenuClick>},
 };
 
+class TEditorMenu : public TQuickPopupMenu {
+public:
+    const TEditorMenuItems* Menus = nullptr;
+
+    bool IsShortCut(TMessage& key) override {
+        const TMenuItem* const item = FindItem(::ShortCut(LOWORD(key.WParam), KeyDataToShiftState(key.LParam)));
+        const bool isRepeated = key.LParam >> 30 & 1;
+        return (item && !CanRun(*item, isRepeated)) || TQuickPopupMenu::IsShortCut(key);
+    }
+
+private:
+    // Held down a moment too long, a key would delete everything and then push it out of the history. And a drag would
+    // go on with whatever is now in the place of what it holds.
+    bool CanRun(const TMenuItem& item, bool isRepeated) const {
+        if (item.Parent() == Menus->ZoomMenu || item.Parent() == Menus->SelectMenu) return true;
+        return !GetCaptureControl() && (!isRepeated || &item == Menus->UndoBackMenu);
+    }
+};
+
 void AddItems(TMEnvEditor& editor, TQuickPopupMenu* menu, std::span<const TMenuLine> lines) {
     TMenuItem* parents[3] = {menu->Items()};
     for (const TMenuLine& line : lines) {
@@ -431,7 +450,8 @@ void AddItems(TMEnvEditor& editor, TQuickPopupMenu* menu, std::span<const TMenuL
 
 void TEditorMenus::Build() {
     const auto make = [this](const wchar_t* name, std::span<const TMenuLine> lines) {
-        auto* const menu = Make<TQuickPopupMenu>(&Editor, name);
+        auto* const menu = Make<TEditorMenu>(&Editor, name);
+        menu->Menus = this;
         AddItems(Editor, menu, lines);
         return menu;
     };

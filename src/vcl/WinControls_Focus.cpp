@@ -151,12 +151,17 @@ struct TKeyOffer {
 };
 static TKeyOffer lastOffer;                     // that nobody took
 static const TWinControl* offeredTo = nullptr;  // the key's character waits for the same control
+static TWeakRef<TWinControl> pressedIn;         // the panel or dialog
 
 // True when the key was taken and isn't to come as input.
 bool TWinControl::OfferKey(UINT message, WPARAM wParam, LPARAM lParam) {
     const UINT kind = message >= CN_BASE ? message - CN_BASE : message;
     const bool isDown = kind == WM_KEYDOWN || kind == WM_SYSKEYDOWN;
     if (!isDown && kind != WM_KEYUP && kind != WM_CHAR && kind != WM_SYSCHAR) return false;
+    // A key that is still held down for a command that has opened or closed a dialog isn't meant for what is there now.
+    const bool isRepeated = kind != WM_KEYUP && lParam >> 30 & 1;
+    if (isDown && !isRepeated) pressedIn = DialogRoot();
+    if (isRepeated && pressedIn != DialogRoot()) return true;
     // The key has opened a dialog whose loop brings us the character: Windows would open the host's menu for it.
     if ((kind == WM_CHAR || kind == WM_SYSCHAR) && offeredTo == this) return true;
     const TKeyOffer offer{kind, wParam, GetMessageTime()};

@@ -24,12 +24,14 @@ static void Toggle(TQuickBtn* button) {
 void TSynthEditorForm::SynthPanelKeyFirst(TObject*, uint16_t& key, TShiftState shift) {
     const TShortCut pressed = ShortCut(key, shift);
     if (!KbInputBtn->Down() || (pressed != VK_DELETE && pressed != ShortCut('X', {ssCtrl}))) return;
-    if (ActiveEditor->Mouse->DeletePoint() || ActiveEditor == EnvEditor) key = 0;
+    if (SynthPanel->IsKeyRepeated || GetCaptureControl() || ActiveEditor->Mouse->DeletePoint() ||
+        ActiveEditor == EnvEditor)
+        key = 0;
 }
 
 void TSynthEditorForm::SynthPanelKeyDown(TObject*, uint16_t& key, TShiftState shift) {
-    if (!KbInputBtn->Down() || GetCaptureControl()) return;
-    if (HandleKey(key, shift) || IsEditKey(ShortCut(key, shift))) key = 0;
+    if (!KbInputBtn->Down()) return;
+    if ((!GetCaptureControl() && HandleKey(key, shift)) || IsEditKey(ShortCut(key, shift))) key = 0;
 }
 
 // A greyed command's key isn't meant for the host either, nor is one of the impulse while the equaliser is seen: the
@@ -53,8 +55,13 @@ static bool IsWithModifier(int key, TShiftState shift) {
     return !(shift * TShiftState{ssShift, ssCtrl, ssAlt}).IsEmpty();
 }
 
+// Held down, they would switch to and fro.
+static constexpr int OncePerPress[] = {VK_BACK, VK_RETURN, VK_SPACE, 'A',   'E',
+                                       'I',     'R',       'T',      VK_F3, VK_MEDIA_PLAY_PAUSE};
+
 bool TSynthEditorForm::HandleKey(int key, TShiftState shift) {
     if (IsWithModifier(key, shift)) return false;
+    if (SynthPanel->IsKeyRepeated && std::ranges::count(OncePerPress, key)) return true;
     switch (key) {
         case VK_BACK:
             Toggle(ActiveEditor->SnapBtn);

@@ -361,6 +361,78 @@ TEST_F(TInterruptions, AScrubKeyThatIsLetGoElsewhereIsOver) {
     EXPECT_FALSE(isHeard());
 }
 
+// Held down a moment too long, it would delete everything and then push it out of the history.
+TEST_F(TInterruptions, AKeyIsOneCommandHoweverLongItIsHeld) {
+    const auto hold = [](int key, int modifier, int presses) {
+        if (modifier) PressKey(modifier);
+        for (int i = 0; i < presses; i++) PressKey(key);
+        ReleaseKey(key);
+        if (modifier) ReleaseKey(modifier);
+        Pump(200);
+    };
+    // When another window gets the keyboard, the display server lets go of keys that no hand holds.
+    const auto holdOn = [](int key) {
+        const LPARAM data = 0x40000001 | LPARAM(MapVirtualKeyW(UINT(key), MAPVK_VK_TO_VSC)) << 16;
+        for (int i = 0; i < 5; i++) PostMessageW(GetFocus(), WM_KEYDOWN, WPARAM(key), data);
+        Pump(50);
+    };
+    for (const auto& [key, modifier] :
+         {std::pair{VK_DELETE, 0}, {VK_INSERT, 0}, {int('X'), VK_CONTROL}, {int('F'), VK_MENU}, {VK_LEFT, VK_MENU}}) {
+        SCOPED_TRACE(key);
+        std::vector<uint8_t> once;
+        for (const int presses : {1, 24}) {
+            Host.LoadImpulse(ExpandFileName(L"long_ir.wav"));
+            Pump(100);
+            DragMouse(At(200, 230), At(400, 230));
+            hold(key, modifier, presses);
+            (presses == 1 ? once : Long) = Embedded();
+        }
+        EXPECT_EQ(Long, once);
+    }
+
+    const TPoint size = Window.PlugSize();
+    During(VK_F2, 0, [] { TypeKey(VK_RETURN); });
+    holdOn(VK_RETURN);
+    EXPECT_EQ(Window.PlugSize(), size);
+
+    During('M', 0, [&] {  // asks for the marker's name
+        holdOn('M');
+        TypeKey(VK_RETURN);
+    });
+    TWAVSample marked;
+    LoadWAVFromMemory(marked, Embedded());
+    ASSERT_EQ(marked.RegionCount(), 1);
+    EXPECT_EQ(marked.GetRegion(0)->Name, "");
+
+    hold('R', 0, 4);
+    Record(50);
+    Click(RecordX, ButtonsY);
+    Pump(200);
+    EXPECT_GT(ImpulseFrames(), 40000);
+}
+
+TEST_F(TInterruptions, NoKeyEditsWhatTheMouseHolds) {
+    for (const bool isKnob : {true, false}) {
+        const TPoint p = isKnob ? At(WetX, 30) : At(300, 230);
+        MoveMouse(p.X, p.Y);
+        PressMouse();
+        MoveMouse(p.X + 20, p.Y + 5);
+        for (const auto& [key, modifier] :
+             {std::pair{VK_DELETE, 0}, {VK_INSERT, 0}, {int('X'), VK_CONTROL}, {int('F'), VK_MENU}}) {
+            TypeKey(key, modifier);
+            EXPECT_FALSE(HostGot(key)) << key;
+        }
+        ReleaseMouse();
+        EXPECT_EQ(Embedded(), Long);
+    }
+    Click(Equalizer, Tabs);  // nor does the host paste something of its own
+    MoveMouse(At(WetX, 30).X, At(WetX, 30).Y);
+    PressMouse();
+    TypeKey('V', VK_CONTROL);
+    ReleaseMouse();
+    EXPECT_FALSE(HostGot('V'));
+}
+
 // One region after the other is named: what comes next belongs to another sample, or nobody sees it.
 TEST_F(TInterruptions, NamingAllRegionsEndsWithTheirSample) {
     TWAVSample sample(2, sfFloat32, 30000, false);

@@ -19,8 +19,11 @@ static wchar_t AccelOf(WPARAM key) {
     return (key >= '0' && key <= '9') || (key >= 'A' && key <= 'Z') ? wchar_t(key) : 0;
 }
 
+// A key that is held down goes on through the items, but chooses nothing more and doesn't close what it has opened.
 void TQuickPopupRun::PressKey(TMessage& key) {
     TQuickPopupMenuWindow* const window = FMenu->DeepestWindow();
+    const bool isRepeated = key.LParam >> 30 & 1, isArrow = key.WParam >= VK_PRIOR && key.WParam <= VK_DOWN;
+    if (isRepeated && !isArrow) return;
     switch (key.WParam) {
         case VK_RETURN:
             if (window->Hot() && !MenuItemFlags(window->Hot()).Has(qmfNoClick)) FMenu->SelectItem(window->Hot());
