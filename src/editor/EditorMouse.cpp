@@ -150,7 +150,7 @@ void TEditorMouse::UpdatePointsVisible() {
 }
 
 void TEditorMouse::FlashFreezeBtn() {
-    Editor.FreezeBtn->SetFXLit(false, true);
+    Editor.FreezeBtn->ToggleLight();
 }
 
 // ---- The pointer

@@ -183,7 +183,7 @@ void TSynthEditorForm::UpdateUndoHint() {
 
 // The text rises from the button.
 void TSynthEditorForm::ShowButtonText(TQuickBtn* button, const String& text, bool light) {
-    if (light) button->SetFXLit(true, true);
+    if (light) button->ToggleLight();
     if (SynthPanel->ParentWindow() != WindowHandle())  // else nobody sees it
         AnimateText(button->ClientToScreen({button->Width() - 2, button->Height() / 2 - 1}), text);
 }

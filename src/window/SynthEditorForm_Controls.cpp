@@ -67,7 +67,7 @@ TQuickBtn* MakeSymbolButton(TSynthEditorForm* form, const wchar_t* name, const T
 // One that does something at once, rather than being on or off: it lights up below the mouse.
 void MakeMomentary(TQuickBtn& button) {
     button.SetStayDown(false);
-    button.SetOptions(button.Options() + tbOnOver);
+    button.FXWhen = FX_OnOver;
 }
 
 TQuickLabel* MakeInfoLabel(TSynthEditorForm* form, const wchar_t* name, const TBounds& bounds, const wchar_t* hint) {
@@ -255,6 +255,7 @@ void TSynthEditorForm::BuildInfoLine() {
     ScrubBtn->SetCursor(crSizeWE);
     MakeMomentary(*ScrubBtn);
     ScrubBtn->OnMouseDown = Bind<&TSynthEditorForm::ScrubBtnMouseDown>(this);
+    ScrubBtn->SetOptions(ScrubBtn->Options() + tbNoLostFocus);
     ScrubBtn->OnMouseMove = Bind<&TSynthEditorForm::ScrubBtnMouseMove>(this);
     ScrubBtn->OnMouseUp = Bind<&TSynthEditorForm::ScrubBtnMouseUp>(this);
     VisBtn = make(L"VisBtn", 655, L"\uF499", L"|^d^^S ^Display waveform / spectrum");

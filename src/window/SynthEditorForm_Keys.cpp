@@ -94,7 +94,7 @@ bool TSynthEditorForm::HandleKey(int key, TShiftState shift) {
             return true;
         case 'T':
             TrigImpBtn->Click();
-            TrigImpBtn->SetFXLit(true, true);
+            TrigImpBtn->ToggleLight();
             return true;
         case VK_NUMPAD0:
         case VK_MULTIPLY:
@@ -165,7 +165,7 @@ void TSynthEditorForm::ScrubBtnMouseDown(TObject*, TMouseButton button, TShiftSt
     if (button == mbRight) return PlayBtn->SetDownNotify(false, true);
     if (button != mbLeft || !BeginEndlessDrag(ScrubBtn, ScrubBtn->ClientToScreen({x, y}), shift)) return;
     ScrubSpeed = 0;
-    ScrubBtn->QuickFont().SetColor(ScrubbingColor);
+    ScrubBtn->SetExtraColor(ScrubbingColor);
     ScrubBtnMouseMove(nullptr, shift, x, y);
 }
 
@@ -179,7 +179,7 @@ void TSynthEditorForm::ScrubBtnMouseMove(TObject*, TShiftState, int, int) {
 void TSynthEditorForm::ScrubBtnMouseUp(TObject*, TMouseButton, TShiftState, int, int) {
     if (ScrubSpeed == NoScrub) return;
     ScrubSpeed = NoScrub;
-    ScrubBtn->QuickFont().SetColor(ColorOf(DimColor));
+    ScrubBtn->SetExtraColor(ColorOf(LitColor));
     EndEndlessDrag();
     Reverb.GetPreview().ResumeSpeed();
 }

@@ -226,6 +226,38 @@ TEST_F(TPlainHost, AButtonStaysLitBelowTheMouseWhenItsMenuCloses) {
     EXPECT_LT(Changes(latency), 5);
 }
 
+TEST_F(TPlainHost, LightsAreSeen) {
+    constexpr TRect logo = {600, 26, 708, 66}, undo = {448, 109, 474, 136}, trigger = {98, 113, 116, 131};
+    const auto command = [this](int id, int index, int value) {
+        return [=, this] { Host.Plug().HandleHostMessage(id, index, value); };
+    };
+    command(hmCommand, hcFadeIn, 1)();
+    struct TLight {
+        const char* Name;
+        TRect Area;
+        TPoint Mouse;
+        std::function<void()> Act;
+        bool Stays;
+    };
+    const TPoint away = {300, 90}, onUndo = {461, 122};
+    const TLight lights[] = {
+        {"the host darkens the logo", logo, away, command(hmLogo, 0, 0), true},
+        {"the host lights the logo", logo, away, command(hmLogo, 0, 1), true},
+        {"undo by a key", undo, away, [] { TypeKey('Z', VK_CONTROL); }, false},
+        {"undo by the mouse", undo, onUndo, [&] { Click(onUndo.X, onUndo.Y); }, false},
+        {"trigger", trigger, away, [] { TypeKey('T'); }, false},
+    };
+    for (const TLight& light : lights) {
+        SCOPED_TRACE(light.Name);
+        MoveMouse(At(light.Mouse.X, light.Mouse.Y).X, At(light.Mouse.X, light.Mouse.Y).Y);
+        PictureAtRest();
+        light.Act();
+        EXPECT_TRUE(PumpUntil([&] { return Changes(light.Area) > 10; }));
+        Pump(1000);
+        EXPECT_EQ(Changes(light.Area) > 10, light.Stays);
+    }
+}
+
 // The host releases and unloads the plug-in from a loop of ours, or below any of our calls, while our code is still on
 // the stack.
 struct TOpening {

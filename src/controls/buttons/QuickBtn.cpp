@@ -183,8 +183,8 @@ void TCustomQuickBtn::SetLit(bool lit) {
     if (LightTarget != lit) SetFXLit(lit, false);
 }
 
-void TCustomQuickBtn::ToggleLight(bool lit) {
-    SetFXLit(lit, true);
+void TCustomQuickBtn::ToggleLight() {
+    SetFXLit(!LightTarget, true);
 }
 
 bool TCustomQuickBtn::CanAnimate() const {

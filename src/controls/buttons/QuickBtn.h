@@ -109,7 +109,7 @@ public:
     int LightLevel() const { return FLightLevel; }
     float Light() const { return float(FLightLevel) / FullLight; }
     void SetLit(bool lit);
-    void ToggleLight(bool lit);  // there and back again
+    void ToggleLight();  // there and back again
     void SetFXLit(bool lit, bool thereAndBack);
     void SetDownImmediate(bool value);  // without a fade
     void RestartLight();                // jumps to where it should be

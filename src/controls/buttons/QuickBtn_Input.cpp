@@ -44,7 +44,7 @@ void TCustomQuickBtn::MouseDown(TMouseButton button, TShiftState shift, int x, i
         if (StayDown())
             Press = TPress::None;
         else if (shift.Has(ssTouch) && FXWhen == FX_OnOver)
-            ToggleLight(true);
+            ToggleLight();
         Click();
         if (!self) return;
     }
@@ -69,7 +69,7 @@ void TCustomQuickBtn::MouseUp(TMouseButton button, TShiftState shift, int x, int
         const bool clicks = MayClick && FHot && !isLost && !FOptions.Has(tbDirectClick);
         MayClick = false;
         if (clicks) {
-            if (isTouch && FXWhen == FX_OnOver && !StayDown()) ToggleLight(true);
+            if (isTouch && FXWhen == FX_OnOver && !StayDown()) ToggleLight();
             Click();
         }
     }

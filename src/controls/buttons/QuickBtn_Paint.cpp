@@ -67,11 +67,18 @@ TColor TCustomQuickBtn::CaptionColor() const {
 }
 
 TColor TCustomQuickBtn::HighlightedColor(TColor color) const {
-    const bool isHighlighted = FOptions.Has(tbHighlight) && (FDown || (FHot && FOptions.Has(tbOnOver)));
+    const bool isFrameless = FStyle == FS_Transparent || FStyle == FS_VectorTransparent;
+    const bool showsLight = isFrameless && FFXType != FX_None;  // nothing else does
+    const bool isDown = FDown && !(showsLight && FXWhen == FX_OnPress);
     const bool isOpen = FOptions.Has(tbDownArrow) && FDown && FStyle != FS_Pad && FStyle != FS_Pad2Color;
-    if (!isHighlighted && !isOpen) return color;
-    if (FExtraColor && (FStyle == FS_Transparent || FStyle == FS_VectorTransparent)) return FExtraColor;
-    return BlendColor(color, Shades.Base, 352);  // beyond its own colour, away from the face
+    float amount = isOpen;
+    if (FOptions.Has(tbHighlight)) {
+        if (isDown || (FHot && FOptions.Has(tbOnOver))) amount = 1;
+        if (showsLight) amount = std::max(amount, Light());
+    }
+    const bool hasOwn = FExtraColor && isFrameless;
+    const TColor highlight = hasOwn ? FExtraColor : BlendColor(color, Shades.Base, 352);  // away from the face
+    return BlendColor(highlight, color, Round(amount * 256));
 }
 
 TRectD TCustomQuickBtn::PaintCaption(const TRectF& content, const TRect& glyph, TColor color) {

@@ -72,7 +72,7 @@ bool TQuickScroller::DoMouseWheel(TShiftState shift, int wheelDelta, TPoint) {
     const TWeakRef self(this);
     ScrollTo(View.Start - lines * line);
     if (!self) return true;
-    if (TQuickScrollerBtn* const arrow = Arrows[lines <= 0]) arrow->ToggleLight(true);
+    if (TQuickScrollerBtn* const arrow = Arrows[lines <= 0]) arrow->ToggleLight();
     Release();
     return true;
 }
