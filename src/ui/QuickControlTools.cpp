@@ -59,7 +59,7 @@ void ForwardMouseToDragTarget(TControl* control, TMessage& message, bool asContr
         message.Result = 1;
 }
 
-int WheelNotch(const void* receiver, int wheelDelta) {
+int WheelNotches(const void* receiver, int wheelDelta) {
     constexpr DWORD pause = 500;  // milliseconds; then a new turn begins
     static const void* last;
     static DWORD lastTime;
@@ -71,7 +71,11 @@ int WheelNotch(const void* receiver, int wheelDelta) {
     sum += wheelDelta;
     const int notches = sum / WHEEL_DELTA;
     sum %= WHEEL_DELTA;
-    return (notches > 0) - (notches < 0);
+    return notches;
+}
+
+int WheelNotch(const void* receiver, int wheelDelta) {
+    return std::clamp(WheelNotches(receiver, wheelDelta), -1, 1);
 }
 
 void CallDefaultContextMenu(TControl* control, const TMessage& message) {

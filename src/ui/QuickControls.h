@@ -173,9 +173,10 @@ TPoint TranslateControlPoint(TControl* target, TControl* source, TPoint p);
 void RelayGestureEvent(TControl* target, TControl* source, TGestureEventInfo info, bool& handled);
 // The wheel goes to the control below the mouse: as CM_MOUSEWHEEL, or directly.
 void ForwardMouseToDragTarget(TControl* control, TMessage& message, bool asControlMessage);
-// 1 or -1 when the turns of the wheel over the receiver have added up to a notch, else 0: many wheels and touchpads
-// send parts of one.
-int WheelNotch(const void* receiver, int wheelDelta);
+// How many notches the turns of the wheel over the receiver have added up to. Many wheels and touchpads send parts of
+// one, a quick turn several at once.
+int WheelNotches(const void* receiver, int wheelDelta);
+int WheelNotch(const void* receiver, int wheelDelta);  // the same, but one at most: 1, -1 or 0
 void CallDefaultContextMenu(TControl* control, const TMessage& message);
 bool IsEmulatedTouchMouse(TControl* control, TShiftState shift);  // the control gets that as touch, too
 TShiftState TouchShiftState();

@@ -202,7 +202,7 @@ void TSynthEditorForm::SetLatencyMenuClick(TObject* sender) {
 }
 
 void TSynthEditorForm::LatencyBtnMouseWheel(TObject*, TShiftState shift, int wheelDelta, TPoint, bool& handled) {
-    Reverb.SetLatency(Reverb.GetLatency() + WheelNotch(LatencyBtn, wheelDelta) * (shift.Has(ssCtrl) ? 1 : 10));
+    Reverb.SetLatency(Reverb.GetLatency() + WheelNotches(LatencyBtn, wheelDelta) * (shift.Has(ssCtrl) ? 1 : 10));
     handled = true;
 }
 

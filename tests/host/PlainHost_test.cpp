@@ -258,6 +258,20 @@ TEST_F(TPlainHost, LightsAreSeen) {
     }
 }
 
+TEST_F(TPlainHost, TheWheelMovesTheLatencyByItsNotches) {
+    const auto latency = [this] {
+        for (auto m = Host.Messages.rbegin(); m != Host.Messages.rend(); ++m)
+            if (m->Id == pmLatency) return int(m->Value);
+        return 0;
+    };
+    const TPoint button = At(624, 158);
+    MoveMouse(button.X, button.Y);
+    RollWheel(360);  // a quick turn
+    EXPECT_EQ(latency(), 30);
+    for (int i = 0; i < 4; i++) RollWheel(-30);  // a touchpad
+    EXPECT_EQ(latency(), 20);
+}
+
 // The host releases and unloads the plug-in from a loop of ours, or below any of our calls, while our code is still on
 // the stack.
 struct TOpening {
