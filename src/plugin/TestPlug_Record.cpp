@@ -15,6 +15,7 @@ static constexpr int RecordMarginMs = 2000;
 
 void TTestPlug::SetRecording(bool on) {
     if (on == Recording) return;
+    Window->SetDown(TPlugButton::Record, Recording, false);  // until the change has worked
     if (Window->IsModalDialogOpen()) return StopRecording();
     TInputRecorder::TBuffer buffer;
     if (on) {

@@ -127,6 +127,19 @@ LRESULT CALLBACK TSynthEditorForm::HandleNews(HWND window, UINT message, WPARAM 
     return 0;
 }
 
+void TSynthEditorForm::SynthPanelRemote(const TMessage& message) {
+    if (WaitsForReport(SynthPanel->WindowHandle(), message.Msg, message.WParam, message.LParam)) return;
+    const int value = int(message.WParam);  // all that a program of 32 bits can send
+    if (message.Msg == wmRecord) return RecBtn->SetDownNotify(value != 0, true);
+    if (message.Msg == wmPlay) {
+        if (value < 0) return Reverb.ButtonClicked(TPlugButton::Stop);
+        if (value > 0 || WAVEditor->Mouse->DragState != Selecting) PlayBtn->SetDownNotify(value > 0, true);
+        return;
+    }
+    // Nothing is selected below a dialog, which works on what there was.
+    if (value ? !Application->ModalLevel() : ScrubStart != -1) SetScrubbing(value != 0);
+}
+
 bool TSynthEditorForm::OwnsControl(const TComponent* component) const {
     for (const TComponent* c = component; c; c = c->Owner())
         if (c == this) return true;

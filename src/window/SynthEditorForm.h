@@ -19,12 +19,20 @@
 #include "ui/WallpaperPanels.h"
 #include "vcl/Forms.h"
 
+// What other programs may send to the panel's window. They know the numbers.
+enum TRemoteMessage : UINT {
+    wmRecord = WM_USER + 334,  // W: 0 ends it
+    wmPlay,                    // W: above 0 plays, 0 pauses, below 0 stops
+    wmSelectPlayed,            // W: selects what is played until it comes with 0
+};
+
 // What the host shows.
 class TSynthPanel : public TWPControlForm {
 public:
-    TNotifyEvent OnLeave;        // the window is about to go: the host has destroyed its own
-    TKeyEvent OnKeyFirst;        // before the menus get it
-    bool IsKeyRepeated = false;  // the key that comes was held down already
+    TMethod<void(const TMessage&)> OnRemote;  // gets a TRemoteMessage
+    TNotifyEvent OnLeave;                     // the window is about to go: the host has destroyed its own
+    TKeyEvent OnKeyFirst;                     // before the menus get it
+    bool IsKeyRepeated = false;               // the key that comes was held down already
     void Dispatch(TMessage& message) override {
         if (message.Msg == CN_KEYDOWN || message.Msg == WM_KEYDOWN) IsKeyRepeated = message.LParam >> 30 & 1;
         if (message.Msg == CN_KEYDOWN && OnKeyFirst) {
@@ -33,6 +41,7 @@ public:
             message.Result = !key;
             if (message.Result) return;
         }
+        if (message.Msg >= wmRecord && message.Msg <= wmSelectPlayed && OnRemote) return OnRemote(message);
         if (message.Msg == WM_DESTROY && OnLeave && !IsDestroying()) OnLeave(this);
         TWPControlForm::Dispatch(message);
     }
@@ -108,6 +117,7 @@ public:
 
 private:
     static LRESULT CALLBACK HandleNews(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+    void SynthPanelRemote(const TMessage& message);
     void BuildKnobs();
     void BuildTransport();
     void BuildInfoLine();

@@ -117,6 +117,7 @@ void TSynthEditorForm::Build() {
     SynthPanel = Make<TSynthPanel>(this, L"SynthPanel", {0, 0, DesignWidth, DesignHeight});
     SynthPanel->SetColor(ColorOf(PanelColor));
     SynthPanel->OnLeave = Bind<&TSynthEditorForm::EndInput>(this);
+    SynthPanel->OnRemote = Bind<&TSynthEditorForm::SynthPanelRemote>(this);
     SynthPanel->OnResize = Bind<&TSynthEditorForm::SynthPanelResize>(this);
     SynthPanel->OnKeyDown = Bind<&TSynthEditorForm::SynthPanelKeyDown>(this);
     SynthPanel->OnKeyUp = Bind<&TSynthEditorForm::SynthPanelKeyUp>(this);

@@ -154,6 +154,20 @@ TEST_F(TMeanwhile, AnEditIsWholeWhateverIsPressedAndSavedBelowIt) {
     EXPECT_EQ(Host.LastError, "");
 }
 
+TEST_F(TMeanwhile, WhatAnotherProgramAsksForWaitsForTheEdit) {
+    const TEdit normalize = {"normalize", Command(hcNormalize, 2)};
+    const TFrames wanted = SoundOf(After(normalize));
+    const auto isRecording = [this] { return Host.LastHint.find("Waiting for impulse") != std::string::npos; };
+    int calls = 0;
+    Act = [&](int) {
+        if (calls++) return;
+        SendMessageW(HWND(Host.Plug().EditorHandle), WM_USER + 334, 1, 0);
+        EXPECT_FALSE(isRecording());
+    };
+    EXPECT_TRUE(IsLike(SoundOf(After(normalize)), wanted));
+    EXPECT_TRUE(isRecording());
+}
+
 TEST_F(TMeanwhile, WhatTheHostOpensBelowAnEditIsThereWhenItHasEnded) {
     const TFrames preset = SoundOf(Preset), file = Noise(4000, 3);
     for (const bool withFile : {false, true})

@@ -170,6 +170,41 @@ TEST_F(TPreviewTest, ACancelledLoopTunerLeavesPlayAtTheStart) {
     EXPECT_GT(LoudestOf(200), 0.8f);
 }
 
+TEST_F(TPreviewTest, OtherProgramsPlaySelectAndRecord) {
+    constexpr int record = WM_USER + 334, play = WM_USER + 335, select = WM_USER + 336;
+    const auto send = [this](UINT message, int value) {
+        PostMessageW(HWND(Host.Plug().EditorHandle), message, uint32_t(value), 0);  // as one of 32 bits does
+        Pump(30);
+    };
+    const auto isRecording = [this] { return Host.LastHint.find("Waiting for impulse") != std::string::npos; };
+    send(select, 0);  // nothing has begun
+    send(play, 1);
+    EXPECT_GT(LoudestOf(300), 0.4f);
+    send(select, 1);
+    Hear(500);
+    send(select, 0);
+    const TSavedView view = StateOf(Host).View;
+    EXPECT_NEAR(view.SelEnd - view.SelStart, 1, 0.2);  // in half seconds
+    send(play, 0);
+    Hear(300);
+    EXPECT_LT(LoudestOf(100), 0.001f);
+    send(play, -1);
+
+    PictureAtRest();
+    During('L', VK_CONTROL, [&] {
+        send(record, 1);
+        TypeKey(VK_ESCAPE);
+    });
+    EXPECT_FALSE(isRecording()) << "below a dialog";
+    Pump(500);
+    EXPECT_LT(Changes({64, 107, 93, 137}), 5) << "the button stays down";
+    send(record, 1);
+    EXPECT_TRUE(isRecording());
+    send(play, -1);
+    Pump(500);
+    EXPECT_LT(Changes({64, 107, 93, 137}), 5);
+}
+
 TEST_F(TPreviewTest, AMarkerIsSetWhereItPlays) {
     Command(hcPlay, 1);
     Hear(1000);
