@@ -83,14 +83,17 @@ void TVectorPanel::SetScrollMax(int index, int value) {
         bar->StopSmoothing(false);
         std::exchange(bar, nullptr)->Free();
     } else if (value >= 0) {
-        if (!bar) CreateScroller(index);
-        bar->SetMinMax(0, value);
+        if (bar)
+            bar->SetMinMax(0, value);
+        else
+            CreateScroller(index);
     }
     LayoutScrollers();
     LinkScrollers();
 }
 
 void TVectorPanel::CreateScroller(int index) {
+    DisableAlign();  // without children, aligning removes the bar again
     auto* const bar = Scrollers[index] = Create<TQuickScrollBoxScroller>(this);
     bar->ControlStyle += csNoDesignVisible;
     bar->SetNoScroll(true);
@@ -107,6 +110,7 @@ void TVectorPanel::CreateScroller(int index) {
     bar->ScrollTo(FPos[index], false, 0);
     ApplyScrollerLook(index);
     bar->OnChange = Bind<&TVectorPanel::ScrollerMoved>(this);
+    EnableAlign();
 }
 
 void TVectorPanel::LinkScrollers() {

@@ -75,6 +75,13 @@ TEST_F(Panels, TheBarComesAndGoesWithTheContent) {
     EXPECT_EQ(Form->Child->Top(), 60) << "the content didn't come back";
 }
 
+TEST_F(Panels, AnEmptyOneThatFollowsItsChildrenHasNoBar) {
+    Form->Child->Free();
+    Panel->SetVMax(500);
+    EXPECT_FALSE(Panel->Scroller(1));
+    EXPECT_EQ(Panel->VMax(), -1);
+}
+
 TEST_F(Panels, TheWheelMovesTheChildren) {
     Panel->SetFocus();
     TurnWheel(-1);
