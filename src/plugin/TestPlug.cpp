@@ -329,6 +329,7 @@ intptr_t TTestPlug::HandleMessage(int32_t id, intptr_t index, intptr_t value) {
             OpenFile(Utf8ToString(reinterpret_cast<const char*>(value)));
             return 0;
         case hmFramePeriod:
+            AcquireAnimClock();  // nothing may have moved yet
             SetAnimFramePeriod(int32_t(value));
             return 0;
         case hmSnapshot:

@@ -22,7 +22,6 @@ void AcquireAnimClock() {
     decltype(&AcquireSharedAnimTimer) acquire;
     if (BindFunction(ClockLibrary, acquire, "AcquireSharedAnimTimer")) AnimClock = acquire();
     if (!AnimClock) AnimClock = AcquireSharedAnimTimer();  // the one that is linked in
-    if (AnimClock) AnimClock->SetFramePeriod(AnimFramePeriod);
 }
 
 // The clock gets a single callback, which runs ours: components that they free keep their memory until then.

@@ -99,6 +99,19 @@ TEST(AnimClock, ListenersRunOnTheClocksThreadAndStopWhenRemoved) {
     EXPECT_EQ(listener.Ticks, ticks);
 }
 
+TEST(AnimClock, ANewUserKeepsTheHostsPeriod) {
+    ReleaseAnimClock();
+    const HMODULE library = LoadSharedLibrary(L"Glintory.dll", true);
+    decltype(&AcquireSharedAnimTimer) acquire;
+    ASSERT_TRUE(BindFunction(library, acquire, "AcquireSharedAnimTimer"));
+    ISharedAnimClock* const other = acquire();  // another plug-in's, which the host has told
+    other->SetFramePeriod(33);
+    AcquireAnimClock();
+    EXPECT_EQ(AnimClock->FramePeriod(), 33);
+    other->Release();
+    FreeLibrary(library);
+}
+
 TEST(AnimClock, NothingOfItIsLeftWhenItsLibraryGoes) {
     ReleaseAnimClock();
     StopQuickThreads();
