@@ -55,7 +55,7 @@ void TDIB::DrawText(TQuickFont& font, std::wstring_view text, TRect& rect, int f
 void TDIB::RenderGlowText(TQuickFont& font, std::wstring_view text, TRect& rect, int flags, TPixel textColor,
                           TPixel haloColor, int alpha, float amount) {
     if (alpha <= 0) return;
-    flags &= QFT_LayoutMask;
+    flags &= QFT_LayoutMask | QFT_ShowAmpersand;
     TRectD bounds{double(rect.Left), double(rect.Top), double(rect.Right), double(rect.Bottom)};
     DrawTextF(font, text, bounds, flags | QFT_NoDraw | QFT_MeasureMask, TPixel(), 256);
     const int left = Round(bounds.Left - JustBelowHalf), right = Round(bounds.Right + JustBelowHalf);

@@ -90,7 +90,7 @@ TGenericAnimForm* AnimateText(TPoint p, const String& text, TQuickFont* font, fl
     }
     TDIBmp picture(16, 16, 32);
     TRect area = {0, 0, 10000, 10000};
-    picture.RenderGlowText(*font, text, area, 0, color == TColor(-1) ? OpaquePixelOf(clWhite) : OpaquePixelOf(color),
+    picture.RenderGlowText(*font, text, area, QFT_ShowAmpersand, OpaquePixelOf(color == TColor(-1) ? clWhite : color),
                            OpaquePixelOf(clBlack), 256, 6);
     p.X = std::min(p.X - 5, Screen->DesktopRect().Right - picture.GetWidth());
     p.Y += 1 - picture.GetHeight() / 2;
