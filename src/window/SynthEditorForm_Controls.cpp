@@ -152,7 +152,7 @@ void TSynthEditorForm::BuildKnobs() {
     UpdateImpulseWheel = Make<TVectorWheel>(this, SynthPanel, L"UpdateImpulseWheel", {693, 3, 18, 17});
     UpdateImpulseWheel->SetMax(1024);
     UpdateImpulseWheel->SetOptions({wwEndless});
-    UpdateImpulseWheel->SetStyles(VWR_Gauge, VWG_None, VWC_Nothing, VWP_None);
+    UpdateImpulseWheel->SetStyles(VWR_Gauge, VWG_None, VWC_None, VWP_Dot);
     UpdateImpulseWheel->StartAngle = UpdateImpulseWheel->EndAngle = 1.5707963f;
     UpdateImpulseWheel->SetAnchors(anchoredRight);
     UpdateImpulseWheel->SetHint(L"|Updating impulse");
