@@ -32,8 +32,8 @@ public:
 };
 
 extern TDispMetrics UnscaledMetrics;  // always 96; what a control uses until told otherwise
-extern TDispMetrics MainMetrics;      // main windows and forms
-extern TDispMetrics PopupMetrics;     // menus, the editor and the plug-in's window
+extern TDispMetrics MainMetrics;      // the plug-in's window
+extern TDispMetrics PopupMetrics;     // menus and dialogs
 extern TDispMetrics ToolbarMetrics;
 extern TDispMetrics RoundedMetrics;  // whole multiples of 96
 

@@ -25,7 +25,10 @@ struct TSavedView {
     float EnvDisplayLevel = 0;
 };
 
-// What an edit touches, as passed to BeginEdit.
+// In pixels, at 96 per inch.
+constexpr int WindowWidth = 714, WindowMinHeight = 295, WindowMaxHeight = 935;  // the width is the least, too
+
+// What an edit touches, as passed to BeginEdit: the editor's TMEUpdateFlags.
 enum TEditFlags : uint16_t {
     efCurves = 0x003,
     efWaveform = 0x080,

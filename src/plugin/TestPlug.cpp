@@ -275,10 +275,10 @@ void TTestPlug::SetSampleRate(int rate) {
 
 // Sizes that the host lets the user drag the editor to.
 static void TellEditorLimits(double scale, int32_t* limits, int32_t* steps) {
-    limits[0] = int32_t(714 * scale);
-    limits[1] = int32_t(295 * scale);
+    limits[0] = int32_t(WindowWidth * scale);
+    limits[1] = int32_t(WindowMinHeight * scale);
     limits[2] = 65535;
-    limits[3] = int32_t(935 * scale);
+    limits[3] = int32_t(WindowMaxHeight * scale);
     steps[0] = 1;
     steps[1] = 16;
 }

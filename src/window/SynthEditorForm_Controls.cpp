@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int DesignWidth = 714, DesignHeight = 346;
+constexpr int DesignHeight = 346;
 constexpr TCursor openHand = 206;  // QuickCursors.h
 
 void StyleLevelKnob(TVectorWheel& knob) {
@@ -113,8 +113,8 @@ constexpr TAnchors anchoredAll{akLeft, akTop, akRight, akBottom};
 void TSynthEditorForm::Build() {
     SetBorderStyle(TFormBorderStyle::None);
     SetColor(clBlack);
-    SetClientSize(DesignWidth, DesignHeight);
-    SynthPanel = Make<TSynthPanel>(this, L"SynthPanel", {0, 0, DesignWidth, DesignHeight});
+    SetClientSize(WindowWidth, DesignHeight);
+    SynthPanel = Make<TSynthPanel>(this, L"SynthPanel", {0, 0, WindowWidth, DesignHeight});
     SynthPanel->SetColor(ColorOf(PanelColor));
     SynthPanel->OnLeave = Bind<&TSynthEditorForm::EndInput>(this);
     SynthPanel->OnRemote = Bind<&TSynthEditorForm::SynthPanelRemote>(this);
@@ -255,8 +255,8 @@ void TSynthEditorForm::BuildInfoLine() {
     ScrubBtn = make(L"ScrubBtn", 635, L"\uF0BE", L"|^^/*+-0^Scrub wheel");
     ScrubBtn->SetCursor(crSizeWE);
     MakeMomentary(*ScrubBtn);
-    ScrubBtn->OnMouseDown = Bind<&TSynthEditorForm::ScrubBtnMouseDown>(this);
     ScrubBtn->SetOptions(ScrubBtn->Options() + tbNoLostFocus);
+    ScrubBtn->OnMouseDown = Bind<&TSynthEditorForm::ScrubBtnMouseDown>(this);
     ScrubBtn->OnMouseMove = Bind<&TSynthEditorForm::ScrubBtnMouseMove>(this);
     ScrubBtn->OnMouseUp = Bind<&TSynthEditorForm::ScrubBtnMouseUp>(this);
     VisBtn = make(L"VisBtn", 655, L"\uF499", L"|^d^^S ^Display waveform / spectrum");
@@ -296,7 +296,7 @@ void TSynthEditorForm::BuildTools() {
 }
 
 void TSynthEditorForm::BuildEditors() {
-    WAVEditor = Make<TMEnvEditor>(this, SynthPanel, L"WAVEditor", {0, 171, DesignWidth, 175});
+    WAVEditor = Make<TMEnvEditor>(this, SynthPanel, L"WAVEditor", {0, 171, WindowWidth, 175});
     WAVEditor->SetAnchors(anchoredAll);
     WAVEditor->SettingsPath = L"Software\\Corvane\\Shared\\Plugins\\Halvorin";
     WAVEditor->Look->BaseColor = 0xBAB0AC;
@@ -313,11 +313,11 @@ void TSynthEditorForm::BuildEditors() {
     WAVEditor->OnShowHint = Bind<&TSynthEditorForm::EditorShowHint>(this);
     WAVEditor->OnDispatcher = Bind<&TSynthEditorForm::EditorEvent>(this);
 
-    EQPanel = Make<TWPControl>(this, SynthPanel, L"EQPanel", {0, 103, DesignWidth, 243});
+    EQPanel = Make<TWPControl>(this, SynthPanel, L"EQPanel", {0, 103, WindowWidth, 243});
     EQPanel->SetColor(2956566);
     EQPanel->SetAnchors(anchoredAll);
     EQPanel->Hide();
-    EnvEditor = Make<TMEnvEditor>(this, EQPanel, L"EnvEditor", {0, 0, DesignWidth, 243});
+    EnvEditor = Make<TMEnvEditor>(this, EQPanel, L"EnvEditor", {0, 0, WindowWidth, 243});
     EnvEditor->SetAnchors(anchoredAll);
     EnvEditor->SettingsPath = L"Software\\Corvane\\Shared\\Plugins\\HalvorinEQ";
     EnvEditor->Look->BaseColor = WAVEditor->Look->BaseColor;

@@ -139,7 +139,7 @@ void TSynthEditorForm::ReleaseLostKeys() {
 
 void TSynthEditorForm::ToggleHeight() {
     const TDispMetrics& m = SynthPanel->Metrics();
-    SynthPanel->SetHeight(m.Scale(SynthPanel->Height() == m.Scale(503) ? 295 : 503));
+    SynthPanel->SetHeight(m.Scale(SynthPanel->Height() == m.Scale(503) ? WindowMinHeight : 503));
     Reverb.GetHost().EditorResized();
 }
 

@@ -13,6 +13,10 @@
 
 namespace {
 
+static_assert(int(efCurves) == (MEUpdate_Points | MEUpdate_Tensions) && int(efWaveform) == MEUpdate_Waveform &&
+              int(efFormat) == MEUpdate_Format && int(efView) == MEUpdate_Selection &&
+              int(efRegions) == MEUpdate_Regions && int(efAll) == MEUpdate_All);
+
 // The form as the reverb knows it.
 class TSynthWindow final : public IPlugWindow {
 public:

@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 #include <windows.h>
 
+#include <sstream>
+
 #include "core/FileTools.h"
 
 // The names of the libraries that a DLL can't be loaded without.
@@ -21,8 +23,10 @@ static std::vector<String> ImportsOf(const wchar_t* name) {
 }
 
 TEST(Library, NeedsNothingButWindows) {
-    for (const wchar_t* dll : {L"Halvorin_x64.dll", L"Kelvara_x64.dll", L"Pellwick_x64.dll", L"LAMEEnc_x64.dll",
-                               L"WavpackDLL_x64.dll", L"REX Shared Library_x64.dll"})
-        for (const String& name : ImportsOf(dll))
-            EXPECT_TRUE(FileExists(GetSpecialFolder(0x25) + name)) << StringToUtf8(dll + (L" needs " + name));
+    std::wistringstream files(SHARED_FILES L"|Halvorin_x64.dll");
+    for (String file; std::getline(files, file, L'|');) {
+        if (!file.ends_with(L".dll")) continue;
+        for (const String& name : ImportsOf(file.c_str()))
+            EXPECT_TRUE(FileExists(GetSpecialFolder(0x25) + name)) << StringToUtf8(file + L" needs " + name);
+    }
 }

@@ -43,7 +43,7 @@ class TCustomWheel : public TCustomSelector {
 public:
     TWheelOptions Options() const { return FOptions; }
     void SetOptions(TWheelOptions value);
-    int MoveSpeed = 32;                             // a pixel moves the value by a 16th of this
+    int MoveSpeed = 32;                             // a pixel moves the value by a 16th of this, a wheel notch by half
     int SlowMotionDiv = 4;                          // 1..256: with Ctrl so many times finer
     void FitMoveSpeed(float pixels, float ranges);  // so that a drag over so many pixels covers so many ranges
     TWeakRef<TCustomWheel> LinkedWheel;             // turned by the other direction of a drag
