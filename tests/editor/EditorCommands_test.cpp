@@ -488,9 +488,9 @@ TEST_F(EditorCommands, TwoEditorsExchangeAudioOverTheClipboard) {
     {
         TWAVSample empty(1, sfFloat32, 0, false);
         Editor.SetSample(&empty);
-        for (const int tag : {Cut, Copy, Delete, Clear}) EditMenu(tag);
+        for (const int tag : {ecCut, ecCopy, ecDelete, ecClear}) EditMenu(tag);
         EXPECT_EQ(Editor.Undo->UndoCount(), 1);
-        EditMenu(PasteInsert);
+        EditMenu(ecPasteInsert);
         EXPECT_EQ(empty.Length, 10000);
         Editor.SetSample(Sample.get());
         Editor.Undo->ClearUndo();
