@@ -115,7 +115,9 @@ TEST_F(EqualizerForm, TheCurveIsThereAgainOnAnotherAxis) {
         notch = frequencyOf(2);
         Set(L"ScaleWheel", 0);
         EXPECT_NEAR(frequencyOf(2), notch, 1e-6);
-        Form().EnvEditor->Undo->Undo();  // from before the drag, on the new axis
+        TypeKey('Z', VK_CONTROL);  // from before the drag, on the new axis
+    });
+    steps.push_back([&] {
         EXPECT_NEAR(frequencyOf(2), notch, 1e-6);
         EXPECT_EQ(points()->Points[2].Value, 0.5f);
         EXPECT_NE(Form().EnvEditor->View->ValueText(axTime, points()->PositionOf(440)).find(L"A4 / 440Hz"),
