@@ -1,8 +1,22 @@
 #include "stretching/BeatTracker.h"
 
 #include <cmath>
+#include <numeric>
 
 static constexpr int CellsPerStep = 5;
+
+// Above about -50 dB a rise counts by its ratio: quiet passages have beats as loud ones do.
+static constexpr float Sensitivity = 1600;
+
+// Half of all bins belong to the highest octave. Each octave counts little more than the one below, else hi-hats hide
+// the drums.
+static std::vector<float> MakeWeights(int bins) {
+    std::vector<float> weights(bins);
+    for (int b = 1; b < bins; ++b) weights[b] = std::pow(float(b), -0.85f);
+    const float sum = std::accumulate(weights.begin(), weights.end(), 0.0f);
+    for (float& weight : weights) weight /= sum;
+    return weights;
+}
 
 TBeatTracker::TBeatTracker(int sampleRate, int channels)
     : SampleRate(sampleRate),
@@ -10,6 +24,7 @@ TBeatTracker::TBeatTracker(int sampleRate, int channels)
       Hop(sampleRate / StepsPerSecond / CellsPerStep * CellsPerStep),
       FFT(OrderForMs(20, sampleRate)),
       Window(MakeHann(FFT.Size)),
+      Weights(MakeWeights(FFT.Bins())),
       Signal(FFT.Size),
       Levels(FFT.Bins()),
       LastLevels(FFT.Bins()),
@@ -51,13 +66,13 @@ void TBeatTracker::Listen() {
         const int lowBins = std::max(2, int(150.0 * FFT.Size / SampleRate) + 1);
         float rise = 0, lowRise = 0;
         for (int b = 1; b < FFT.Bins(); ++b) {
-            Levels[b] = std::log1p(400 * std::sqrt(Levels[b]) / float(FFT.Size));
+            Levels[b] = std::log1p(Sensitivity * std::sqrt(Levels[b]) / float(FFT.Size));
             const float more = std::max(0.0f, Levels[b] - LastLevels[b]);
-            rise += more;
+            rise += more * Weights[b];
             if (b <= lowBins) lowRise += more;
         }
         std::swap(Levels, LastLevels);
-        Curve.push_back(rise / float(FFT.Bins()));
+        Curve.push_back(rise);
         LowCurve.push_back(lowRise / float(lowBins));
     }
 }
@@ -85,7 +100,7 @@ void TBeatTracker::FindOnsets() {
         if (i + around < count) sum += Curve[i + around];
         if (i - around > 0) sum -= Curve[i - around - 1];
         const auto from = Curve.begin() + std::max(0, i - apart), to = Curve.begin() + std::min(count, i + apart + 1);
-        if (Curve[i] < 0.01f || Curve[i] < 3 * sum / (2 * around + 1) ||
+        if (Curve[i] < 0.01f || Curve[i] < 2 * sum / (2 * around + 1) ||
             std::max_element(from, to) - Curve.begin() != i)
             continue;
         const int reach = FFT.Size / Hop / 2 + 2;
@@ -108,19 +123,19 @@ void TBeatTracker::GetOnsets(const TOnsetRecord*& list, int32_t& count, int32_t&
 
 // ---- Tempo
 
-// The curve without its average, a little blurred: onsets needn't meet exactly. Dividing by the highest value within a
-// fifth of a second makes a soft drum count as much as the loud one a beat later.
+// The curve without its average, a little blurred: onsets needn't meet exactly. Quiet passages count as much as loud
+// ones seconds away, but a soft hit less than the loud one beside it.
 std::vector<float> TBeatTracker::SmoothCurve() const {
-    constexpr int blur = 5, around = StepsPerSecond / 5;
+    constexpr int blur = 4;
     const int count = int(Curve.size());
-    std::vector<float> level(Curve), smooth(Curve.size());
-    for (int i = 0; i < count; ++i)
-        level[i] /=
-            0.01f + *std::max_element(&Curve[std::max(0, i - around)], &Curve[std::min(count - 1, i + around)] + 1);
+    const float decay = std::exp(-0.5f / StepsPerSecond);
+    std::vector<float> peaks(Curve), smooth(Curve.size());
+    for (int i = 1; i < count; ++i) peaks[i] = std::max(peaks[i], peaks[i - 1] * decay);
+    for (int i = count - 1; i-- > 0;) peaks[i] = std::max(peaks[i], peaks[i + 1] * decay);
     double sum = 0;
     for (int i = 0; i < count; ++i) {
         for (int k = std::max(-blur, -i); k <= std::min(blur, count - 1 - i); ++k)
-            smooth[i] += level[i + k] * (1 + std::cos(0.55f * float(k)));
+            smooth[i] += Curve[i + k] / (0.01f + peaks[i + k]) * (1 + std::cos(0.7f * float(k)));
         sum += smooth[i];
     }
     const float average = float(sum / double(smooth.size()));
@@ -138,26 +153,24 @@ static std::vector<float> TempoGrid(float min, float max) {
     return tempos;
 }
 
-// How well the curve around Middle matches itself one and two beats later. Of several tempos that fit, such as the half
-// and the double, people tap the one nearest to 120.
+// How well the curve around Middle matches itself a beat later, and half as much half a beat, two and four beats later.
+// Of several tempos that fit, such as the half and the double, people tap the one nearest to 120.
 std::vector<float> TBeatTracker::ScoreTempos(const std::vector<float>& curve, int middle, int reach,
                                              const std::vector<float>& tempos) const {
     const int from = std::max(0, middle - reach), to = std::min(int(curve.size()), middle + reach);
-    const int longest = int(2 * 60.0f * StepsPerSecond / tempos.front()) + 2;
+    const int longest = int(4 * 60.0f * StepsPerSecond / tempos.front()) + 2;
     std::vector<float> match(longest);
-    for (int lag = 1; lag < longest && lag < to - from; ++lag) {
-        float sum = 0;
-        for (int i = from; i + lag < to; ++i) sum += curve[i] * curve[i + lag];
-        match[lag] = std::max(0.0f, sum / float(to - from));
-    }
+    for (int i = from; i < to; ++i)
+        for (int lag = 1; lag < std::min(longest, to - i); ++lag) match[lag] += curve[i] * curve[i + lag];
     std::vector<float> scores;
     for (const float tempo : tempos) {
         const auto at = [&](float lag) {
             const int i = int(lag);
-            return match[i] + (match[i + 1] - match[i]) * (lag - float(i));
+            return std::max(0.0f, match[i] + (match[i + 1] - match[i]) * (lag - float(i)));
         };
         const float lag = 60.0f * StepsPerSecond / tempo, octaves = std::log2(tempo / 120);
-        scores.push_back((at(lag) + at(2 * lag) / 2) * std::exp(-0.5f * octaves * octaves));
+        scores.push_back((at(lag) + (at(lag / 2) + at(2 * lag) + at(4 * lag)) / 2) *
+                         std::exp(-0.5f * octaves * octaves));
     }
     return scores;
 }
@@ -264,7 +277,7 @@ void TBeatTracker::ComputeBeats(float minTempo, int32_t, int32_t, int32_t) {
     }
 }
 
-// Bars begin where the bass and the accents are.
+// Bars begin where the bass and the accents are; without a clear difference, with the first beat.
 int32_t TBeatTracker::FirstBarBeat(int32_t beatsPerBar) {
     int best = 0;
     float most = -1;
@@ -276,7 +289,7 @@ int32_t TBeatTracker::FirstBarBeat(int32_t beatsPerBar) {
             for (int k = std::max(0, step - 4); k <= std::min(int(Curve.size()) - 1, step + 4); ++k)
                 sum += Curve[k] + LowCurve[k];
         }
-        if (sum / float(count) > most * 1.02f) most = sum / float(count), best = first;
+        if (sum / float(count) > most * 1.2f) most = sum / float(count), best = first;
     }
     return best;
 }

@@ -2,7 +2,7 @@
 // Finds the beats of a piece of music, also where its tempo drifts.
 //
 // While listening, one value for every 5 ms says how much louder the spectrum became: the onset curve. From it come the
-// tempo at each second, by how well the curve matches itself one and two beats later, and then the one chain of beats
+// tempo at each second, by how well the curve matches itself some beats later, and then the one chain of beats
 // that meets the strongest onsets at about that tempo.
 #include <array>
 #include <vector>
@@ -45,7 +45,7 @@ private:
     const int SampleRate, Channels;
     const int Hop;  // frames per step of the curves
     TRealFFT FFT;
-    const std::vector<float> Window;
+    const std::vector<float> Window, Weights;
     std::array<TTrack, 2> Tracks;
     std::vector<float> Signal, Levels, LastLevels;
     std::vector<TBin> Spectrum;

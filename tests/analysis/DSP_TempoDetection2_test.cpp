@@ -35,6 +35,25 @@ TEST(TempoDetector, BeatsAreNumberedFromTheFirstBar) {
     }
 }
 
+// Loud ones, as in dance music: they carry the most treble, but the drums the beat. The same played quietly.
+TEST(TempoDetector, HiHatsBetweenTheBeatsAreNoBeats) {
+    for (const float level : {1.0f, 0.02f}) {
+        TWAVSample drums(1, sfFloat32, 20 * 44100, true);
+        for (int beat = 0; beat < 40; ++beat) {
+            (beat % 2 ? AddSnare : AddKick)(drums, 0.1 + beat * 0.48);
+            for (int hat = 0; hat < 2; ++hat) AddHat(drums, 0.34 + beat * 0.48);
+        }
+        for (int i = 0; i < drums.Length; ++i) *drums.FloatPtr(i) *= level;
+        TTempoDetector(drums).Detect(TTempoMarkers::Beats);
+        EXPECT_NEAR(drums.Tempo, 125, 0.1);
+        ASSERT_GE(drums.Regions.size(), 36u);
+        for (const TWAVRegion& marker : drums.Regions) {
+            const double beat = (marker.SampleStart / Rate - 0.1) / 0.48;
+            EXPECT_NEAR(beat, std::round(beat), 0.05);
+        }
+    }
+}
+
 // A loop is played again and again until its tempo is clear; what is found past its end isn't marked.
 TEST(TempoDetector, ShortLoops) {
     TWAVSample loop(1, sfFloat32, 2 * 44100, true);
