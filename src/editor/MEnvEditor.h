@@ -72,12 +72,13 @@ enum TMEUpdateFlags : uint16_t {
 };
 using TMEUpdate = uint16_t;
 
-// What the editor tells its owner through OnDispatcher.
+// What the editor tells its owner through OnDispatcher. The plug-in's window answers Play, AutoScroll, ViewOptions,
+// PreviewSample, PlayPosition and EndWork. At StopPlayback it plays on: what sounds is a copy that no edit touches.
 enum class TMEHostEvent {
     Play = 0,          // value 1 starts, 0 stops; index 1: the selection over and over
     CursorDrag = 1,    //
     AutoScroll = 2,    // value 0: off; answers whether it was on
-    StopPlayback = 3,  // something follows that playing would disturb
+    StopPlayback = 3,  // something follows that would disturb an owner who plays the sample itself
     ViewOptions = 4,   //
     SampleTempo = 5,
     GridDivisor = 6,  // asks for one
