@@ -59,7 +59,7 @@ std::unique_ptr<TWAVSample> TEditorTools::MakePreviewSample(double seconds, TSur
     const double wanted = std::max(source.MsToFrames(seconds * 1000), 1.0);
     if (wanted < double(last) - first + 1) last = first + Round(wanted) - 1;
     const int before = Round(std::min(source.MsToFrames(around.BeforeMs), double(first)));
-    const int behind = Round(std::min(source.MsToFrames(around.BehindMs), double(source.Length) - 1 - last));
+    const int behind = Round(std::min(source.MsToFrames(around.BehindMs), std::max(source.Length - 1.0 - last, 0.0)));
     range = {before, before + last - first};
     first -= before;
     last += behind;

@@ -115,7 +115,7 @@ TEST(Stretch, FailuresLeaveTheSampleAlone) {
     tone->AddRegion("", 100, 200);
     const auto before = BytesOf(*tone);
     TWAVSample empty;
-    tone->SampleRate = 10;  // which the library refuses
+    tone->SampleRate = NAN;  // which the library refuses
     EXPECT_THROW(StretchRange(*tone, 0, 49999, {}), Exception);
     EXPECT_THROW(PasteStretched(*tone, 0, empty, {}), Exception);
     EXPECT_EQ(BytesOf(*tone), before);
