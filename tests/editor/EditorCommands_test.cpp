@@ -158,6 +158,7 @@ TEST_F(EditorCommands, AnySeriesOfCommandsCanBeUndoneCompletely) {
             if (Sample->Length > 200000) EditMenu(ecTrim);
             if (Editor.Undo->UndoCount() == steps) continue;
             ASSERT_EQ(Editor.EditDepth(), 0);
+            ASSERT_LE(Editor.SelEnd, Editor.View->SamplesToTime(Sample->Length)) << "nobody would see it";
         }
         const TSnapshot final(Editor);
         Editor.Undo->RestoreUndo(100);
