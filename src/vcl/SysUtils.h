@@ -65,7 +65,7 @@ int StrToIntDef(std::wstring_view text, int fallback);
 
 String FloatToStr(double value);                            // the general format: 15 significant digits
 String FloatToStrF(double value, int decimals);             // the fixed format; ties as the exact binary value has them
-bool TryStrToFloat(std::wstring_view text, double& value);  // finite decimal numbers only
+bool TryStrToFloat(std::wstring_view text, double& value);  // finite decimal numbers, with point or comma
 double StrToFloatDef(std::wstring_view text, double fallback);
 
 // To the nearest integer, ties to even. Independent of the x87 rounding mode; out-of-range values give the smallest
