@@ -153,7 +153,7 @@ TEST_F(FileDialogs, AskBeforeAFileIsSavedOver) {
     }
     dialog->FileName.clear();
     {
-        const TUser user({Type(L"Hat.aif"), Press(VK_RETURN), Press(VK_RETURN), [] { TypeKey('A', VK_CONTROL); },
+        const TUser user({Type(L"Hat.aif"), Press(VK_RETURN), Press(VK_RETURN), [] { TypeKey(VK_HOME, VK_SHIFT); },
                           Type(L"Snare"), Press(VK_RETURN)},
                          IsNameAsked);
         EXPECT_TRUE(dialog->Execute());
