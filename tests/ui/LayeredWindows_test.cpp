@@ -68,7 +68,9 @@ TEST(FlyingText, StaysOnTheDesktopAndGoesByItself) {
     EXPECT_TRUE(PumpUntil([&] { return !text || text->Bounds().Top < top; }));
     ASSERT_TRUE(text);
     EXPECT_TRUE(PumpUntil([&] { return !text; }));
-    const auto widthOf = [](const wchar_t* shown) { return AnimateText({100, 100}, shown)->Bounds().Width(); };
+    const auto widthOf = [](const wchar_t* shown) {
+        return TOwned<TGenericAnimForm>(AnimateText({100, 100}, shown))->Bounds().Width();
+    };
     EXPECT_GT(widthOf(L"R&B"), widthOf(L"RB"));
     SetFancyAnimationLevel(1);
     EXPECT_FALSE(AnimateText({100, 100}, L"Saved"));
