@@ -197,8 +197,11 @@ std::vector<TRaisedPart> EqualizeRegions(const TWAVSample& sample, int lead) {
 // Leaves the end of each part to what follows, and lets nothing get louder than the loudest region was.
 std::vector<TRaisedPart> LimitLevels(const TWAVSample& sample, std::span<const TRaisedPart> parts, int lead) {
     float loudest = 0;
-    for (int i = 0; i < sample.RegionCount(); i++)
+    bool goesRound = false;  // it may be a loop
+    for (int i = 0; i < sample.RegionCount(); i++) {
         loudest = std::max(loudest, sample.GetPeak(sample.GetRegion(i)->SampleStart, sample.GetRegionEnd(i)));
+        goesRound |= sample.GetRegionEnd(i) == sample.Length - 1;
+    }
     std::vector<TRaisedPart> limited;
     const auto add = [&](int first, int end, double level) {
         if (first == end) return;
@@ -206,7 +209,8 @@ std::vector<TRaisedPart> LimitLevels(const TWAVSample& sample, std::span<const T
         limited.push_back({first, end, std::clamp(level, 0.0, std::max(room, 0.0))});
     };
     for (size_t i = 0; i < parts.size(); i++) {
-        const TRaisedPart &part = parts[i], &next = parts[(i + 1) % parts.size()];  // it may be a loop
+        const TRaisedPart& part = parts[i];
+        const TRaisedPart& next = i + 1 < parts.size() ? parts[i + 1] : goesRound ? parts[0] : part;
         const int tail = part.End - std::min({lead, part.Length() / 2, next.Length()});
         add(part.First, tail, part.Level);
         add(tail, part.End, next.Level);

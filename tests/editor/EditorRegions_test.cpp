@@ -217,4 +217,12 @@ TEST_F(EditorRegions, RegionsGetEquallyLoudWithoutLouderPeaksAndClicks) {
         }
         EXPECT_LT(steepest, 1.01f);
     }
+    // A soft first region is no reason to raise the end, unless the regions go round.
+    Sample->DeleteRegions(AllRegionKinds);
+    for (int i = 0; i < Sample->Length; i++) Sample->SetSample(i, 0, i >= 100000 && i < 200000 ? loud : quiet);
+    Sample->AddRegion({}, 0, 99999);
+    Sample->AddRegion({}, 100000, 199999);
+    Editor.Regions->NormalizeRegionsMenuClick(nullptr);
+    EXPECT_NEAR(Sample->GetSample(0, 0), loud, 0.001);
+    EXPECT_EQ(Sample->GetPeak(210000, 479999), quiet);
 }
