@@ -101,8 +101,10 @@ bool TEditorMouse::IsResting(int x, int y) {
 // ---- What the gesture holds
 
 std::vector<double> TEditorMouse::HeldValues() const {
+    // Once its step is undone, nothing would lead back from where it goes on to.
+    const double undone = StepFlags ? 0 : Editor.Undo->UndoPos();
     if (PointDragging && Editor.Envelope) {
-        std::vector values = {double(Editor.AmpMapIndex)};
+        std::vector values = {undone, double(Editor.AmpMapIndex)};
         for (const TMEnvPoint& point : Editor.Envelope->Points)
             values.insert(values.end(), {point.Delta, point.Value, point.Tension});
         return values;
@@ -116,7 +118,8 @@ std::vector<double> TEditorMouse::HeldValues() const {
         case DraggingRegion:
         case DraggingRegionClosely:
             if (!sample.IsRegionIndexValid(HotRegion)) return {};
-            return {double(sample.GetRegion(HotRegion)->SampleStart), double(sample.GetRegion(HotRegion)->SampleEnd)};
+            return {undone, double(sample.GetRegion(HotRegion)->SampleStart),
+                    double(sample.GetRegion(HotRegion)->SampleEnd)};
         case TuningTempo:
             return {sample.Tempo, Editor.View->Axes[axTime].GridOffset};
         default:

@@ -199,12 +199,19 @@ TEST_F(EditorMouse, WhatUndoTellsCanBeRead) {
 
 // The host may change the sample below the mouse.
 TEST_F(EditorMouse, ADragEndsWhenWhatItHoldsHasChanged) {
+    TPoint handle;
     const struct {
         const char* Name;
         std::function<void()> Change;
         bool GoesOn;
     } cases[] = {
         {"undo", [&] { Editor.Undo->Undo(); }, false},
+        {"undo where it was taken",
+         [&] {
+             MoveTo(handle);
+             Editor.Undo->Undo();
+         },
+         false},
         {"trim", [&] { Editor.Commands->EditMenuCommand(Editor.Menus->WTrimMenu); }, false},
         {"normalize", [&] { Editor.Commands->WaveCommand(Editor.Menus->NormalizeMenu); }, true},
         {"add a marker before it",
@@ -224,7 +231,7 @@ TEST_F(EditorMouse, ADragEndsWhenWhatItHoldsHasChanged) {
         SCOPED_TRACE(c.Name);
         Editor.SelectFrames(Sample->GetRegion(region)->SampleStart, Sample->GetRegion(region)->SampleEnd);
         const auto selected = std::pair(Editor.SelStart, Editor.SelEnd);
-        const TPoint handle = HandleOf(region);
+        handle = HandleOf(region);
         MoveTo(handle);
         PressMouse();
         MoveTo({handle.X + 10, handle.Y});
@@ -243,7 +250,7 @@ TEST_F(EditorMouse, ADragEndsWhenWhatItHoldsHasChanged) {
         EXPECT_EQ(places(), before);
         EXPECT_EQ(std::pair(Editor.SelStart, Editor.SelEnd), selected) << "which the region had taken along";
         Pump(100);
-        region++;
+        region = (region + 1) % Sample->RegionCount();
     }
 }
 
