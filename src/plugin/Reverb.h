@@ -8,6 +8,9 @@
 #include "plugin/HostLink.h"
 #include "plugin/PlugWindow.h"
 
+// Ends the comment of an impulse that was made here, perhaps with levels of its own.
+constexpr wchar_t MadeHere[] = L" in Halvorin.";
+
 // How things stand. Asked for once per animation frame.
 struct TReverbStatus {
     double PreviewPosition = -1;  // in frames of the impulse; -1 without one

@@ -127,6 +127,7 @@ private:
     int SettingValue(size_t setting) const;
     bool IsAutomatedSince(size_t setting, uint32_t turn) const;
     void PutSettings(TPlugState& state, const TOwnerSettings& settings) const;
+    std::shared_ptr<const TOwnerSettings> ReplacedBy(const TPlugState& state, const TWAVSample& impulse);
     void EndSettings();  // another impulse takes the place of one that had some of its own
     void BeginLevels();
     void LevelsChanged();

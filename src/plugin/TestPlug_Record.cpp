@@ -176,7 +176,7 @@ static int ClickLength(const TWAVSample& sample) {
 void TTestPlug::ProcessRecordedImpulse() {
     wchar_t date[64] = {};
     GetDateFormatEx(LOCALE_NAME_USER_DEFAULT, DATE_SHORTDATE, nullptr, nullptr, date, 64, nullptr);
-    const String line = String(L"Recorded on ") + date + L" in Halvorin.";
+    const String line = String(L"Recorded on ") + date + MadeHere;
 
     const TEditScope edit(*Window, efAll);
     if (Impulse.Comment.find(line) == String::npos) Impulse.Comment += (Impulse.Comment.empty() ? L"" : L"\r\n") + line;

@@ -71,6 +71,17 @@ void TTestPlug::EndSettings() {
     if (const auto former = Window->Origin().Replaced) SetSettings(*former);
 }
 
+// A project keeps the levels that were set for its impulse, but not those from before.
+std::shared_ptr<const TOwnerSettings> TTestPlug::ReplacedBy(const TPlugState& state, const TWAVSample& impulse) {
+    if (state.Flags.Normalize || impulse.Comment.find(MadeHere) == String::npos) return nullptr;
+    auto settings = std::make_shared<TOwnerSettings>();
+    settings->Turn = ++SettingsTurn;
+    settings->Values[NormalizeButton] = true;
+    for (const TKnob knob : {TKnob::Dry, TKnob::Wet, TKnob::PreDelay})
+        settings->Values[size_t(knob)] = RowOf(knob).Default;
+    return settings;
+}
+
 void TTestPlug::SetForImpulse(bool normalize, std::initializer_list<TKnobSetting> knobs) {
     EndSettings();
     TOwnerSettings settings;

@@ -99,7 +99,9 @@ void TTestPlug::ApplyState(const TOpened& project) {
     {
         const TFlagScope loading(Loading);
         const TEditScope edit(*Window, efAll);
-        Window->SetOrigin(OriginAfter(project, Impulse, Window->Origin()));
+        TSampleOrigin origin = OriginAfter(project, Impulse, Window->Origin());
+        if (loaded) origin.Replaced = ReplacedBy(state, *loaded);
+        Window->SetOrigin(std::move(origin));
         if (loaded) Impulse.Assign(std::move(*loaded), spReplacement);
         Window->SetSample(&Impulse);
         for (int i = 0; i < 4; ++i) {

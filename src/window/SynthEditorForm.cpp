@@ -275,6 +275,8 @@ void TSynthEditorForm::EQIntoImpulseMenuClick(TObject*) {
     TWAVSample impulse(filter.GetImpulse(), true);
     impulse.Amplify(0, impulse.Length - 1, float(rate / 44100));  // the reverb plays longer ones softer
 
+    impulse.Comment = String(L"Made from the equaliser") + MadeHere;
+
     EndWork();
     WAVEditor->Undo->EditAudio(L"EQ into impulse", ufSettings, MEUpdate_All, [&] {
         WAVEditor->Sample->Assign(impulse, spAll);

@@ -491,6 +491,29 @@ TEST(Plug, AClickSentWhileRecordingYieldsTheRoomAtItsLevel) {
     }
 }
 
+// At the levels of the room, any other sound would be 50 dB too loud.
+TEST(Plug, TheLevelsOfARoomEndWithItInAReopenedProjectToo) {
+    TFrames sound = Noise(100000, 3, 0.0002);
+    std::fill_n(sound.begin(), 4000, 0.0f);
+    sound[0] = sound[1] = 2.9f;
+    for (float& x : sound) x *= 0.3f;
+    const auto host = MakeHost();
+    Record(*host, sound);
+    const TPlugState room = StateOf(*host);
+    ASSERT_FALSE(room.Flags.Normalize);
+
+    const auto reopened = MakeHost();
+    const TPlugState fresh = StateOf(*reopened);
+    SetState(*reopened, room);
+    EXPECT_FALSE(StateOf(*reopened).Flags.Normalize);
+    EXPECT_EQ(StateOf(*reopened).Params, room.Params);
+    SaveFrames(Noise(4800, 1), L"short_ir.wav");
+    ASSERT_TRUE(reopened->LoadImpulse(ExpandFileName(L"short_ir.wav")));
+    EXPECT_TRUE(StateOf(*reopened).Flags.Normalize);
+    EXPECT_EQ(StateOf(*reopened).Params, fresh.Params);
+    EXPECT_EQ(StateOf(*reopened).Knobs, fresh.Knobs);
+}
+
 // What goes on playing behind it would come back a thousand times louder.
 TEST(Plug, MusicWithAClickInItIsNoRoom) {
     const auto wave = [](double frequency, double t) { return std::sin(2 * 3.141592653589793 * frequency * t); };

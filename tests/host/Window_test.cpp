@@ -197,6 +197,10 @@ TEST_F(TWindowTest, TheEqualiserTurnedIntoAnImpulseSoundsLikeItself) {
     const auto [low, high] = pulseEnergies();
     EXPECT_GT(low, 0.01);
     EXPECT_LT(high, low * 0.5);
+    TPlugHost reopened(BinFolder() + L"Halvorin_x64.dll", BinFolder());
+    SetState(reopened, StateOf(Host));
+    ASSERT_TRUE(reopened.LoadImpulse(BinFolder() + L"Data\\Patches\\Impulses\\Default.wav"));
+    EXPECT_TRUE(StateOf(reopened).Flags.Normalize);
 
     // The knobs go with the impulse that they were set for, also where the user has turned them since; what the host
     // has moved stays.
