@@ -57,7 +57,10 @@ void FadeOver(TWAVSample& store, TWAVSample& sample, const TEdge& edge, int flag
     Paste(store, sample, edge, TPasteMode::Mix);
 }
 
+// In a range that has become shorter than the kept edges, they end with it: the sound around it stays as it is.
 void Crossfade(TWAVSample& store, TWAVSample& sample, int flags, int first, int last) {
+    if (const int count = last - first + 1; count > 0 && count < store.Length / 2)
+        store.DeleteFrames(count, store.Length - count - 1);
     if (const TEdge left = LeftEdge(store, sample, first); !left.IsEmpty()) {
         if (flags & ceLeftEdge)
             FadeOver(store, sample, left, flags, 0, 1);

@@ -174,4 +174,15 @@ TEST_F(StretchForm, AClipIsFittedToTheSelection) {
     EXPECT_EQ(last, 4 * 48000 - 1);
 }
 
+// The edges that click-free editing keeps are longer than what becomes of the range.
+TEST(Stretch, AShortRangeThatShrinksLeavesTheSoundAroundItAlone) {
+    TWAVSample sample(1, sfFloat32, 44100, true);
+    sample.GenerateTone(0, 44099, 441, 0, 0.3f);
+    const TWAVSample before(sample, true);
+    const int last = StretchRange(sample, 20000, 20399, {.Method = smResample, .Time = 0.25, .FadeEdges = true});
+    EXPECT_EQ(last, 20099);
+    for (int i = 0; i < 20000; i++) ASSERT_EQ(sample.GetSample(i, 0), before.GetSample(i, 0)) << i;
+    for (int i = 20400; i < 44100; i++) ASSERT_EQ(sample.GetSample(i - 300, 0), before.GetSample(i, 0)) << i;
+}
+
 }  // namespace
