@@ -27,8 +27,9 @@ void TMEAudioToolForm::PrevBtnClick(TObject*) {
     const int behind = copy->Length - 1 - range.Last;
     const double rate = copy->SampleRate;
     Process(*copy, range.First, range.Last);
-    copy->SetLength(copy->Length - behind);
-    copy->DeleteFrames(0, Round(range.First * (copy->SampleRate / rate)) - 1);
+    const double ratio = copy->SampleRate / rate;  // it may have been brought to an impulse's
+    copy->SetLength(copy->Length - Round(behind * ratio));
+    copy->DeleteFrames(0, Round(range.First * ratio) - 1);
     ShowStatus({});
     Editor->Tools->PlayPreviewSample(std::move(copy));
 }

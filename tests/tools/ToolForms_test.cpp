@@ -79,6 +79,27 @@ TEST_F(AudioTools, WhatPreviewPlaysIsWhatAcceptMakes) {
     }
 }
 
+// The reverb brings the sample to its impulse's rate, and hears a second of what follows.
+TEST_F(AudioTools, APreviewEndsWithTheSelectionAtAnyRate) {
+    SetEditorDataFolder(ExtractFilePath(ParamStr(0)) + L"Data");
+    for (const double rate : {8000, 48000}) {
+        Editor.SetSample(nullptr);
+        Sample->SampleRate = Sample->StoredRate = rate;
+        Editor.SetSample(Sample.get());
+        Editor.SelectFrames(Round(2 * rate), Round(3 * rate) - 1);
+        const auto preview = [] {
+            Click(L"AddTailBox");
+            Set(L"DelayWheel", -1000);
+            Click(L"PrevBtn");
+        };
+        EXPECT_TRUE(UseTool(Editor.Menus->ReverbMenu, {[] { Click(L"ResetBtn"); }, preview, [&] {
+                                                           ASSERT_TRUE(Preview);
+                                                           EXPECT_NEAR(Preview->FramesToMs(Preview->Length), 1000, 1);
+                                                           TypeKey(VK_ESCAPE);
+                                                       }}));
+    }
+}
+
 TEST_F(AudioTools, TheSpaceBarPreviewsUnlessTheUserTypes) {
     const TEditorMenus& menus = *Editor.Menus;
     Sample->Tempo = 120;  // for the claw machine
