@@ -40,7 +40,8 @@ TFilterSettings TFFTFilter::SetNoiseImpulse(int length, bool wide, std::span<con
     TWAVSample noise(wide ? Target->Channels : 1, sfFloat32, length, false), channel(1, sfFloat32, length, false);
     noise.SampleRate = noise.StoredRate = Target->SampleRate;
     for (int c = 0; c < noise.Channels; ++c) {
-        channel.GenerateNoise(0, length - 1, true, 1, wide + c);
+        const int seed = wide + c;
+        channel.GenerateNoise(0, length - 1, true, 1, seed);
         for (int i = 0; i < length; ++i) noise.FloatPtr(i)[c] = *channel.FloatPtr(i);
     }
     noise.MultiplyByCurve(0, length - 1, shape);
