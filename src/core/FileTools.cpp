@@ -51,6 +51,18 @@ bool TFileMark::HasChanged() const {
     return now.Size != Size || now.Time != Time;
 }
 
+// Without the short names ("MUSICI~1") that the folder for temporary files is often told with.
+static String LongPath(const String& path) {
+    String result(GetLongPathNameW(path.c_str(), nullptr, 0), L'\0');
+    result.resize(GetLongPathNameW(path.c_str(), result.data(), DWORD(result.size())));
+    return result.empty() ? path : result;
+}
+
+bool TFileMark::IsTemporary() const {
+    const String folder = LongPath(GetTempFolder());
+    return SameText(LongPath(FileName).substr(0, folder.size()), folder);
+}
+
 bool IsRealFolderName(std::wstring_view name) {
     return name != L"." && name != L"..";
 }

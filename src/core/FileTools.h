@@ -19,6 +19,7 @@ public:
     explicit TFileMark(const String& fileName);
     bool IsThere() const { return Size >= 0 && !HasChanged(); }  // with the size and time that it had
     bool HasChanged() const;                                     // it was there, and no longer is as it was
+    bool IsTemporary() const;  // in the folder of temporary files or deeper, where anybody may tidy up
 
 private:
     String FileName;

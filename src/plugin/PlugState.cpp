@@ -85,7 +85,7 @@ TPlugState ReadPlugState(TStream& stream) {
     for (size_t i = 0; i < state.Params.size(); ++i) state.Params[i] = readKnob(TKnob(i));
     state.ByReference = stream.ReadValue<uint8_t>() != 0;
     state.FileName = ReadStreamString(stream);
-    if (!state.ByReference) state.Impulse = ReadBytes(stream, std::max(0, stream.ReadValue<int32_t>()));
+    if (!state.ByReference) state.Impulse = ReadBytes(stream, stream.ReadValue<uint32_t>());  // may be over 2 GB
     state.View = ReadView(stream);
     for (size_t i = 0; i < state.Curves.size(); ++i) {
         state.Curves[i] = ReadCurve(stream, i < 3 ? ekVolumeMap : ekMap);

@@ -20,9 +20,9 @@ TPlugState TTestPlug::CollectSettings() {
 }
 
 // An empty one is embedded: a reference to no file, or to one without frames, would leave the impulse that is there
-// when the project is opened.
+// when the project is opened. So is one from a temporary file, as dragged out of a ZIP folder: that is soon gone.
 bool TTestPlug::IsReferred(const TPlugFlags& flags, const TWAVSample& impulse, const TSampleOrigin& origin) {
-    return flags.NoEmbed && !impulse.IsEmpty() && origin.IsInFile();
+    return flags.NoEmbed && !impulse.IsEmpty() && origin.IsInFile() && !origin.File.IsTemporary();
 }
 
 void TTestPlug::PutImpulse(TPlugState& state, TWAVSample& impulse, const TSampleOrigin& origin) {
@@ -32,8 +32,9 @@ void TTestPlug::PutImpulse(TPlugState& state, TWAVSample& impulse, const TSample
     state.Impulse.clear();
     if (state.ByReference) return;
     TMemoryStream image;
+    image.Reserve(size_t(impulse.DataSize()) + (1 << 20));  // growing, it would need two copies of what may be a gigabyte
     SaveWAVToStream(impulse, image, 0, impulse.Length - 1, 0, wmStored);
-    state.Impulse.assign(image.Contents().begin(), image.Contents().end());
+    state.Impulse = image.TakeContents();
 }
 
 // The impulse of a block, loaded beside the one in use. Null, and the user is to hear why: it isn't to be had.
@@ -49,14 +50,16 @@ static std::unique_ptr<TWAVSample> LoadStoredImpulse(const TPlugState& state, co
     sample->Assign(old, spViewFlags);
     result = RunLoader(*sample, [&] {
         const TLoadResult parsed = TParseWAV(*sample).ParseMemory(state.Impulse);
-        // Older versions saved values that no loader takes, and one flipped bit makes any other absurdly loud.
-        constexpr float loudest = 1e6f;
+        // Older versions saved values that no loader takes, and one flipped bit makes any other absurdly loud. Impulses
+        // that were never scaled, such as sweeps that somebody has deconvolved, reach some millions.
+        constexpr float loudest = 1e9f;
         if (sample->Format == sfFloat32)
             SilenceBeyond(sample->FloatPtr(), int64_t(sample->Length) * sample->Channels, loudest);
         return parsed;
     });
     if (result != lrOk && result != lrNoFrames) {  // it may be empty
-        failure = LoadFailure(result, L"The impulse in this project is damaged. All else was restored.");
+        const String fault = result == lrNoMemory ? L"can't be loaded" : L"is damaged";
+        failure = LoadFailure(result, L"The impulse in this project " + fault + L". All else was restored.");
         return nullptr;
     }
     sample->FileName = fileName;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 // ---- TStream
 
@@ -84,6 +85,11 @@ void TMemoryStream::SetSize(int64_t size) {
 void TMemoryStream::Clear() {
     Bytes = {};
     Position = 0;
+}
+
+std::vector<uint8_t> TMemoryStream::TakeContents() {
+    Position = 0;
+    return std::exchange(Bytes, {});
 }
 
 void TMemoryStream::LoadFromFile(const String& fileName) {

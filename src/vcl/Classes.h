@@ -108,6 +108,8 @@ public:
     void Clear();
     uint8_t* Memory() { return Bytes.data(); }
     std::span<const uint8_t> Contents() const { return Bytes; }
+    std::vector<uint8_t> TakeContents();  // empty afterwards
+    void Reserve(size_t size) { Bytes.reserve(size); }
     void LoadFromFile(const String& fileName);
     void SaveToFile(const String& fileName) const;
 

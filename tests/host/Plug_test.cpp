@@ -403,6 +403,11 @@ TEST(Plug, ADamagedImpulseTakesNoOtherSettingsAlong) {
         EXPECT_LE(impulse.GetPeak(0, 2999), 0.5f);
         EXPECT_EQ(StateOf(*other).Knobs, state.Knobs);
     }
+    state.Impulse = ImageOf(Noise(3000, 22), 44100, 8e6f);  // never scaled, but whole
+    SetState(*host, state);
+    TWAVSample loud;
+    ASSERT_EQ(LoadWAVFromMemory(loud, StateOf(*host).Impulse), lrOk);
+    EXPECT_EQ(loud.GetPeak(0, 2999), 8e6f);
     state.Impulse.assign(1000, 7);
     SetState(*host, state);
     EXPECT_NE(host->LastError.find("damaged"), std::string::npos);
