@@ -56,9 +56,8 @@ bool TUndoItem::HoldsSelection() const {
 }
 
 bool TUndoItem::IsHeardIn(const TWAVSample& sound) const {
-    constexpr double least = 0.25;
     const TStatusText status(Editor, {});  // of the filter that compares them
-    return !Before || ShareOf(*Before, sound) >= least;
+    return !Before || ::IsHeardIn(*Before, sound);
 }
 
 void TUndoItem::HoldSettings() {

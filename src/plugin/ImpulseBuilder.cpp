@@ -11,8 +11,8 @@
 #include "dsp/DSP_Lookahead.h"
 #include "dsp/EQCurves.h"
 #include "dsp/SoundProcs.h"
+#include "dsp/ToneLimit.h"
 #include "plugin/Knobs.h"
-#include "plugin/ToneLimit.h"
 #include "sample/DSP_FFTFilter.h"
 #include "sample/ImpulseRate.h"
 
@@ -28,7 +28,7 @@ static bool IsSilentFrame(const float* frame) {
 
 // How many times louder than the input a steady tone may come out at full wet level, when it is to be so many decibels
 // louder at the level that the knob has by default.
-static double LoudestTone(double decibels) {
+static double ToneLimit(double decibels) {
     return std::pow(10, decibels / 20) / WetLevel(RowOf(TKnob::Wet).Default);
 }
 
@@ -83,7 +83,7 @@ static void SelfConvolve(const TImpulseSettings& settings, TWAVSample& sample, T
     if (convolved.IsEmpty()) return;  // silence
     // Asked for the full amount: with less, tones are no louder. Both halves are taken whole, thus twice as loud.
     const float whole = filter.GetNormFactor();
-    const double loudest = LoudestTone(18) / (settings.Normalize ? 1 : known.Gain);
+    const double loudest = ToneLimit(18) / (settings.Normalize ? 1 : known.Gain);
     known.ConvolvedPart =
         ToneLimitedGain(FramesOf(convolved).first(frames.size()), sample.SampleRate, whole, 2 * loudest, frames) /
         whole;
@@ -119,7 +119,7 @@ static void ApplyEQ(TWAVSample& sample, const TMMap& map, float stretch, float m
 static void LearnGain(const TImpulseSettings& settings, const TWAVSample& heard, TKnownImpulse& known) {
     if (known.Source.lock() == settings.Source && known.First == settings.First && known.Last == settings.Last) return;
     const float gain =
-        ToneLimitedGain(FramesOf(heard), heard.SampleRate, LoudnessGain(*settings.Source), LoudestTone(12));
+        ToneLimitedGain(FramesOf(heard), heard.SampleRate, LoudnessGain(*settings.Source), ToneLimit(12));
     known = {.Source = settings.Source, .First = settings.First, .Last = settings.Last, .Gain = gain};
 }
 

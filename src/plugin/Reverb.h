@@ -10,6 +10,7 @@
 
 // Ends the comment of an impulse that was made here, perhaps with levels of its own.
 constexpr wchar_t MadeHere[] = L" in Halvorin.";
+constexpr wchar_t FromEqualizer[] = L"Made from the equalizer";  // begins it
 
 // How things stand. Asked for once per animation frame.
 struct TReverbStatus {

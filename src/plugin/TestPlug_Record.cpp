@@ -7,8 +7,8 @@
 
 #include "core/AllTools.h"
 #include "dsp/SoundProcs.h"
+#include "plugin/RecordedRoom.h"
 #include "plugin/TestPlug.h"
-#include "plugin/ToneLimit.h"
 
 // Some blocks arrive before the length limit takes effect.
 static constexpr int RecordMarginMs = 2000;
@@ -116,8 +116,7 @@ void TTestPlug::DeliverRecording(const TInputRecorder::TBuffer& recorded) {
     RecordingFlushed = true;
     const TEditScope edit(*Window, efAll);
     if (isFirst) {
-        EndSettings();
-        Window->SetOrigin({.Modified = true, .IsOwn = true});
+        SetForImpulse(true, {});  // the host may save the project meanwhile, and it mustn't be loud when it is opened
         Impulse.Reset(true);
         Impulse.SetFormat(2, sfFloat32);
         Impulse.ImportSlices = true;
@@ -147,30 +146,6 @@ void TTestPlug::DeliverRecording(const TInputRecorder::TBuffer& recorded) {
         Recording = false;
 }
 
-// What follows a click is a room unless it answers a steady tone far louder than that came in, as music does that goes
-// on playing. Halls and plates stay below 70 times, even loud ones; chords, speech and drums begin at 170.
-static bool IsRoom(const TWAVSample& sample, int first) {
-    constexpr double loudest = 100;
-    const float level = float(sample.SampleRate / 44100);  // as it was recorded
-    const std::span frames(sample.FloatPtr(first), size_t(sample.Length - first) * 2);
-    return ToneLimitedGain(frames, sample.SampleRate, level, loudest) == level;
-}
-
-// How many frames at the start are the click that triggered the room: a short burst, then a sudden drop into a pause.
-// 0: none. What only drops between two waves is a sound of its own, such as a clap.
-static int ClickLength(const TWAVSample& sample) {
-    int i = 0;
-    while (i < sample.Length && sample.GetFramePeak(i) < 0.5f) ++i;
-    if (i == sample.Length) return 0;
-    const float burst = 0.75f * sample.GetFramePeak(i++);
-    const int end = std::min(i + Round(sample.MsToFrames(10)), sample.Length);
-    while (i < end && sample.GetFramePeak(i) > burst) ++i;
-    const int pause = std::min(i + Round(sample.MsToFrames(1)), sample.Length);
-    for (int k = i; k < pause; ++k)
-        if (sample.GetFramePeak(k) >= 0.25f * burst) return 0;
-    return i < sample.Length && IsRoom(sample, i) ? i : 0;
-}
-
 // Cleans a finished recording up. The click tells how loud and how far away the room was, and the knobs are set so that
 // the reverb sounds like it. Without one there is no reference: the recording gets the loudness of every other impulse.
 void TTestPlug::ProcessRecordedImpulse() {
@@ -181,14 +156,25 @@ void TTestPlug::ProcessRecordedImpulse() {
     const TEditScope edit(*Window, efAll);
     if (Impulse.Comment.find(line) == String::npos) Impulse.Comment += (Impulse.Comment.empty() ? L"" : L"\r\n") + line;
     Impulse.Normalize(0, Impulse.Length - 1, 1, false, false, true);
-    const int click = ClickLength(Impulse);
-    if (click > 0) Impulse.DeleteFrames(0, click - 1);
-    // A click of one frame is shorter at a higher rate, and so is what the room made of it.
-    const double found = Impulse.Normalize(0, Impulse.Length - 1, 1, false, false, true);
-    const double level = found * Impulse.SampleRate / 44100;
-    int first = 0, last = Impulse.Length - 1;
-    Impulse.TrimSilence(first, last, std::pow(10.0f, -96.0f / 20));
-    if (click == 0) return SetForImpulse(true, {});
+    int first;
+    const auto trim = [&](float threshold) {
+        first = 0;
+        int last = Impulse.Length - 1;
+        Impulse.TrimSilence(first, last, threshold);
+    };
+    const float silence = std::pow(10.0f, -96.0f / 20);
+    trim(0);  // a room is softer than its click: its tail isn't silence yet
+    const TClick click = FindClick(Impulse);
+    const TAnswer answer = click.End > 0 ? AnswerTo(click, Impulse) : TAnswer::Music;
+    if (answer == TAnswer::Music) {
+        trim(silence);
+        return SetForImpulse(true, {});
+    }
+
+    Impulse.DeleteFrames(0, click.End - 1);
+    const double level = Impulse.Normalize(0, Impulse.Length - 1, 1, false, false, true) / click.Area;
+    trim(silence);
+    if (answer == TAnswer::RoomWithHum) return SetForImpulse(true, {});
     if (level > 1) Impulse.Amplify(0, Impulse.Length - 1, float(level));  // more than the knob can do
     const int wet = Round(std::log(std::min(level, 1.0) * 1000 + 1) / std::log(1001) * 1000);
     const int preDelay = Round(std::log(Impulse.FramesToMs(first) * 0.012 + 1) / std::log(7) * 1000);

@@ -77,8 +77,10 @@ std::shared_ptr<const TOwnerSettings> TTestPlug::ReplacedBy(const TPlugState& st
     auto settings = std::make_shared<TOwnerSettings>();
     settings->Turn = ++SettingsTurn;
     settings->Values[NormalizeButton] = true;
-    for (const TKnob knob : {TKnob::Dry, TKnob::Wet, TKnob::PreDelay})
-        settings->Values[size_t(knob)] = RowOf(knob).Default;
+    for (const TKnob knob : {TKnob::Wet, TKnob::PreDelay}) settings->Values[size_t(knob)] = RowOf(knob).Default;
+    // What was an equaliser stood in place of the dry sound. Beside a room this is as the user wants it: off on a send.
+    if (impulse.Comment.find(FromEqualizer) != String::npos)
+        settings->Values[size_t(TKnob::Dry)] = RowOf(TKnob::Dry).Default;
     return settings;
 }
 

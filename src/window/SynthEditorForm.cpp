@@ -274,7 +274,7 @@ void TSynthEditorForm::EQIntoImpulseMenuClick(TObject*) {
     filter.SetEQCurve(curve, false, TFilterPhase::Minimum);
     TWAVSample impulse(filter.GetImpulse(), true);
     impulse.Amplify(0, impulse.Length - 1, float(rate / 44100));  // the reverb plays longer ones softer
-    impulse.Comment = String(L"Made from the equalizer") + MadeHere;
+    impulse.Comment = String(FromEqualizer) + MadeHere;
 
     EndWork();
     WAVEditor->Undo->EditAudio(L"EQ into impulse", ufSettings, MEUpdate_All, [&] {

@@ -421,6 +421,12 @@ TEST_F(EditorCommands, WhatWasSetForASoundEndsWhenAnotherTakesItsPlace) {
     const auto select = [this](int first, int last) { return [=, this] { Select(first, last); }; };
     const auto edit = [this](int tag) { return [=, this] { EditMenu(tag); }; };
     const auto tool = [this](int tag) { return [=, this] { Tool(tag); }; };
+    const auto mixLouder = [this] {
+        TWAVSample loud(*Sample, true);
+        loud.Amplify(0, loud.Length - 1, 30);
+        CopyToClipboard(loud, 0, loud.Length - 1);
+        EditMenu(ecPasteMix);
+    };
     constexpr int all = 39999;
     const struct {
         const char* Name;
@@ -433,11 +439,13 @@ TEST_F(EditorCommands, WhatWasSetForASoundEndsWhenAnotherTakesItsPlace) {
         {"a chord in an empty sample", {edit(ecDelete), edit(ecPasteInsert)}, 0.5, true},
         {"a chord in silence", {edit(ecClear), edit(ecPasteMix)}, 0.5, true},
         {"a loud chord over it", {edit(ecPasteMix)}, 2, true},
+        {"one that would come back 40 dB louder", {edit(ecPasteMix)}, 0.1, true},
         {"noise", {edit(ecGenerateNoise)}, 0, true},
         {"new", {[this] { Editor.Commands->NewMenuClick(nullptr); }}, 0, true},
-        {"a soft chord over it", {edit(ecPasteMix)}, 0.01, false},
-        {"a chord behind it", {edit(ecPasteInsert)}, 0.02, false},
-        {"its end replaced", {select(30000, all), edit(ecPasteReplace)}, 0.02, false},
+        {"itself, far louder", {mixLouder}, 0, false},
+        {"a very soft chord over it", {edit(ecPasteMix)}, 0.002, false},
+        {"the same behind it", {edit(ecPasteInsert)}, 0.002, false},
+        {"its end replaced", {select(30000, all), edit(ecPasteReplace)}, 0.002, false},
         {"cut and processed", {select(2000, 9999), edit(ecTrim), tool(wcReverse), tool(wcNormalize)}, 0, false},
     };
     for (const auto& [name, steps, level, isAnother] : cases) {
@@ -459,6 +467,21 @@ TEST_F(EditorCommands, WhatWasSetForASoundEndsWhenAnotherTakesItsPlace) {
         EXPECT_TRUE(TSnapshot(Editor) == before);
         EXPECT_EQ(owner.Knob, 2);
     }
+}
+
+TEST_F(EditorCommands, ASoftHallOverAnEqualisersImpulseKeepsItsSettings) {
+    const auto make = [](int length, const std::function<double(int, double)>& value) {
+        auto sound = std::make_unique<TWAVSample>(2, sfFloat32, length, true);
+        std::minstd_rand random;
+        for (int i = 0; i < 2 * length; i++)
+            sound->FloatPtr()[i] = float(value(i / 2, double(random()) / 1073741823.5 - 1));
+        return sound;
+    };
+    Show(make(8192, [](int i, double) { return i == 0 ? 1 : 0; }));
+    const TKnobOwner owner(Editor);
+    CopyToClipboard(*make(88200, [](int i, double n) { return 0.02 * std::exp(-i / 11025.0) * n; }), 0, 88199);
+    EditMenu(ecPasteMix);
+    EXPECT_EQ(owner.Knob, 2);
 }
 
 TEST_F(EditorCommands, TwoEditorsExchangeAudioOverTheClipboard) {

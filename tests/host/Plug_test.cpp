@@ -504,11 +504,13 @@ TEST(Plug, TheLevelsOfARoomEndWithItInAReopenedProjectToo) {
     for (float& x : sound) x *= 0.3f;
     const auto host = MakeHost();
     Record(*host, sound);
+    host->SetParam(0, 0);  // as on a send
     const TPlugState room = StateOf(*host);
     ASSERT_FALSE(room.Flags.Normalize);
 
     const auto reopened = MakeHost();
-    const TPlugState fresh = StateOf(*reopened);
+    TPlugState fresh = StateOf(*reopened);
+    fresh.Params[0] = 0;
     SetState(*reopened, room);
     EXPECT_FALSE(StateOf(*reopened).Flags.Normalize);
     EXPECT_EQ(StateOf(*reopened).Params, room.Params);
@@ -519,44 +521,146 @@ TEST(Plug, TheLevelsOfARoomEndWithItInAReopenedProjectToo) {
     EXPECT_EQ(StateOf(*reopened).Knobs, fresh.Knobs);
 }
 
-// What goes on playing behind it would come back a thousand times louder.
-TEST(Plug, MusicWithAClickInItIsNoRoom) {
+// As when the song is closed in the middle of it.
+TEST(Plug, AProjectSavedDuringARecordingIsNoLouderThanOthers) {
+    const auto host = MakeHost();
+    TPlugState state = StateOf(*host);
+    state.Flags.Normalize = false;
+    SetState(*host, state);
+    host->Plug().HandleHostMessage(hmCommand, hcRecord, 1);
+    TFrames sound = Noise(44100, 23);
+    host->Render(sound.data(), sound.data(), 44100);
+    TPlugHost::PumpMessages();
+    const TPlugState saved = StateOf(*host);
+    EXPECT_FALSE(saved.ByReference);
+    EXPECT_TRUE(saved.Flags.Normalize);
+    host->Plug().HandleHostMessage(hmCommand, hcRecord, 1);
+    host->Plug().HandleHostMessage(hmCommand, hcUndoSteps, -1);
+    EXPECT_FALSE(StateOf(*host).Flags.Normalize);
+}
+
+// Dragged out of a ZIP folder, for instance.
+TEST(Plug, AProjectHoldsWhatComesFromATemporaryFile) {
+    const String file = GetTempFolder() + L"temporary_ir.wav";
+    SaveFrames(Noise(1000, 5), file);
+    const auto host = MakeHost();
+    ASSERT_TRUE(host->LoadImpulse(file));
+    EXPECT_FALSE(StateOf(*host).ByReference);
+    EXPECT_EQ(host->Plug().HandleHostMessage(hmFileReference, 0, 0), 0);
+    DeleteFileW(file.c_str());
+}
+
+// Its end is soft beside the click, but not beside the room.
+TEST(Plug, ASoftRoomKeepsItsTail) {
+    TFrames sound = Noise(110000, 3);
+    for (size_t i = 0; i < sound.size(); ++i)
+        sound[i] *= i < 2 * 21000 ? 0 : 0.006f * float(std::exp(-4 * (double(i / 2) - 21000) / 44100));
+    sound[2 * 20000] = sound[2 * 20000 + 1] = 0.8f;
+    const auto host = MakeHost();
+    Record(*host, sound);
+    TWAVSample recorded;
+    ASSERT_EQ(LoadWAVFromMemory(recorded, StateOf(*host).Impulse), lrOk);
+    EXPECT_NEAR(recorded.Length, 110000 - 21000, 600);
+}
+
+// What the recording of a click makes of the sound around it.
+TEST(Plug, OnlyARoomIsCutOutAndPlaysAtItsOwnLevel) {
+    enum TExpected {
+        Whole,     // nobody loses music
+        WithHum,   // the click goes, or it would be an echo
+        OwnLevel,  // the same, however long the click was
+    };
     const auto wave = [](double frequency, double t) { return std::sin(2 * 3.141592653589793 * frequency * t); };
+    const auto chord = [&](double t) { return wave(220, t) + wave(277.18, t) + wave(329.63, t); };
+    const auto beat = [&](double t, double noise) {
+        const double hit = std::fmod(t + 9, 0.5);
+        return 0.5 * std::exp(-10 * hit) * wave(55, hit) + 0.3 * std::exp(-40 * hit) * noise;
+    };
+    const auto speech = [&](double t, double) {
+        double voice = 0;
+        for (int i = 1; i < 20; ++i) voice += wave(120 * i, t + 0.01 * wave(3, t)) / (1 + std::pow(i - 5, 2));
+        return 0.2 * voice * std::max(wave(2, t), 0.0);
+    };
+    const auto nothing = [](double, double) { return 0.0; };
+    const auto hall = [](double t, double noise) { return 0.1 * std::exp(-4 * t) * noise; };
+    using TSound = std::function<double(double, double)>;  // of the time since the click and a noise
     const struct {
         const char* Name;
-        bool IsRoom;
-        std::function<double(double, double)> Value;  // of the time and a noise
+        TExpected Expected;
+        TSound Room, Always;  // what the click makes sound, and what sounds without it
     } sounds[] = {
-        {"a chord", false, [&](double t, double) { return 0.15 * (wave(220, t) + wave(277.18, t) + wave(329.63, t)); }},
-        {"a plucked chord", false,
-         [&](double t, double) { return 0.2 * std::exp(-3 * t) * (wave(196, t) + wave(294, t)); }},
-        {"a drum loop", false,
-         [&](double t, double noise) {
-             const double hit = std::fmod(t, 0.5);
-             return 0.6 * std::exp(-10 * hit) * wave(55, hit) + 0.3 * std::exp(-40 * hit) * noise;
-         }},
-        {"a small dead room", true, [](double t, double noise) { return 0.3 * std::exp(-70 * t) * noise; }},
-        {"a cathedral", true, [](double t, double noise) { return 0.15 * std::exp(-1.2 * t) * noise; }},
-        {"a resonant cellar", true,
+        {"a small dead room", OwnLevel, [](double t, double noise) { return 0.3 * std::exp(-70 * t) * noise; },
+         nothing},
+        {"a hall", OwnLevel, hall, nothing},
+        {"a cathedral", OwnLevel, [](double t, double noise) { return 0.1 * std::exp(-1.2 * t) * noise; }, nothing},
+        {"a plate", OwnLevel, [](double t, double noise) { return 0.2 * std::exp(-3 * t) * noise; }, nothing},
+        {"a spring", OwnLevel,
+         [&](double t, double) { return 0.1 * std::exp(-3 * t) * wave(300 + 3000 * std::fmod(t, 0.05), t); }, nothing},
+        {"a resonant cellar", OwnLevel,
          [&](double t, double noise) {
              return 0.05 * std::exp(-5 * t) * noise +
                     0.004 * std::exp(-4 * t) * (wave(43, t) + wave(61, t) + wave(75, t));
-         }},
-        {"a noisy microphone", true, [](double t, double noise) { return (0.1 * std::exp(-7 * t) + 0.002) * noise; }},
+         },
+         nothing},
+        {"a noisy microphone", OwnLevel, hall, [](double, double noise) { return 0.002 * noise; }},
+        {"a very noisy one", OwnLevel, hall, [](double, double noise) { return 0.01 * noise; }},
+        {"rumble", OwnLevel, hall,
+         [rumble = 0.0](double, double noise) mutable { return 0.02 * (rumble += 0.006 * (noise - rumble)); }},
+        {"a tick before it", OwnLevel, hall,
+         [](double t, double noise) { return t < -0.3 ? 0 : 0.02 * std::exp(-800 * (t + 0.3)) * noise; }},
+        {"mains hum", WithHum, hall, [&](double t, double noise) { return 0.003 * wave(50, t) + 0.0003 * noise; }},
+        {"buzz", WithHum, hall, [&](double t, double) { return 0.003 * (wave(60, t) + wave(180, t) + wave(300, t)); }},
+        {"a chord", Whole, nothing, [&](double t, double) { return 0.15 * chord(t); }},
+        {"a soft chord", Whole, nothing, [&](double t, double) { return 0.02 * chord(t); }},
+        {"a plucked chord", Whole, nothing,
+         [&](double t, double) { return t < -0.2 ? 0 : 0.2 * std::exp(-3 * t) * chord(t); }},
+        {"one after it", Whole, nothing,
+         [&](double t, double) { return t < 0.01 ? 0 : 0.2 * std::exp(-3 * t) * chord(t); }},
+        {"drums", Whole, nothing, beat},
+        {"speech", Whole, nothing, speech},
+        {"claps", Whole, nothing,
+         [](double t, double noise) { return 0.9 * std::exp(-60 * std::fmod(t + 9.2, 0.4)) * noise; }},
+        {"a chord before it", Whole, nothing,
+         [&](double t, double noise) { return t < 0 ? 0.15 * chord(t) : 0.001 * noise; }},
+        {"a soft intro before it", Whole, hall,
+         [&](double t, double noise) { return t < 0 ? 0.01 * chord(t) : 0.001 * noise; }},
+        {"drums before it", Whole, hall,
+         [&](double t, double noise) { return t < 0 ? beat(t, noise) : 0.001 * noise; }},
     };
-    for (const auto& [name, isRoom, value] : sounds) {
-        const auto host = MakeHost();
-        const TPlugState before = StateOf(*host);
-        TFrames sound = Noise(150000, 3);
-        constexpr size_t click = 20000, pause = 90;
-        for (size_t i = 0; i < sound.size(); ++i) {
-            const double t = (double(i / 2) - click - pause) / 44100;
-            sound[i] = i / 2 == click ? 0.9f : t < 0 ? 0 : float(value(t, 2 * sound[i]));
+    const auto host = MakeHost();
+    for (const auto& [name, expected, room, always] : sounds) {
+        double bass = 0;
+        for (const int click : {1, -88}) {  // frames; upside down
+            constexpr size_t length = 200 * 512, at = 22050, pause = 300;
+            const auto width = size_t(std::abs(click));
+            const TFrames noise = Noise(length, 3);
+            std::vector<double> sum(length + 1);  // of the room, for a click that goes on
+            for (size_t i = 0; i < length; ++i) sum[i + 1] = sum[i] + room(double(i) / 44100, 2 * noise[2 * i]);
+            TFrames sound(2 * length);
+            for (size_t i = 0; i < length; ++i) {
+                const size_t since = i < at + pause ? 0 : i - at - pause + 1;
+                const double answer = (sum[since] - sum[since - std::min(since, width)]) / std::sqrt(width);
+                const bool isClick = i >= at && i < at + width;
+                sound[2 * i] = sound[2 * i + 1] = float((isClick       ? 0.8
+                                                         : i + 1 == at ? -0.1
+                                                                       : 0) +
+                                                        0.8 * answer) *
+                                                      (click < 0 ? -1.0f : 1.0f) +
+                                                  float(always((double(i) - at) / 44100, 2 * noise[2 * i + 1]));
+            }
+            Record(*host, sound);
+            const TPlugState after = StateOf(*host);
+            TWAVSample recorded;
+            ASSERT_EQ(LoadWAVFromMemory(recorded, after.Impulse), lrOk);
+            const int behind = int(length - at - width);
+            EXPECT_EQ(after.Flags.Normalize, expected != OwnLevel) << name << ", " << click;
+            EXPECT_EQ(recorded.Length <= behind, expected != Whole) << name << ", " << click;
+            if (expected != OwnLevel) continue;
+            host->SetParam(0, 0);
+            const double level = 20 * std::log10(LevelAt(RenderAll(*host, {1, 1}, length), 100));
+            if (click == 1) bass = level;
+            EXPECT_NEAR(level, bass - 10 * std::log10(width), 3) << name << ", " << click;
         }
-        Record(*host, sound);
-        const TPlugState after = StateOf(*host);
-        EXPECT_EQ(after.Flags.Normalize, !isRoom) << name;
-        EXPECT_TRUE(isRoom || after.Params == before.Params) << name;
     }
 }
 

@@ -1,5 +1,5 @@
 // Against plain sums in double precision.
-#include "plugin/ToneLimit.h"
+#include "dsp/ToneLimit.h"
 
 #include <complex>
 #include <functional>

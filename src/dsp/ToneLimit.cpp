@@ -1,4 +1,4 @@
-#include "plugin/ToneLimit.h"
+#include "dsp/ToneLimit.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,0 +1,45 @@
+#include "plugin/RecordedRoom.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/AllTools.h"
+#include "sample/Likeness.h"
+
+// A short burst, then a sudden drop into a pause. What only drops between two waves is a sound of its own, such as a
+// clap.
+TClick FindClick(const TWAVSample& sample) {
+    TClick click;
+    int& i = click.End;
+    while (i < sample.Length && sample.GetFramePeak(i) < 0.5f) ++i;
+    if (i == sample.Length) return {};
+    click.First = i;
+    const float burst = 0.75f * sample.GetFramePeak(i);
+    const int end = std::min(i + Round(sample.MsToFrames(10)), sample.Length);
+    for (; i < end && sample.GetFramePeak(i) > burst; ++i)
+        click.Area += sample.GetFramePeak(i) * 44100 / sample.SampleRate;
+    const int pause = std::min(i + Round(sample.MsToFrames(1)), sample.Length);
+    return i < pause && sample.GetPeak(i, pause - 1) < 0.25f * burst ? click : TClick();
+}
+
+// What follows a click is a room unless it answers a steady tone far louder than that came in, as music does that goes
+// on playing. Halls and plates stay below 70 times, even loud ones; chords, speech and drums begin at 170. A longer
+// click makes a room sound duller, which gathers its energy in fewer tones.
+TAnswer AnswerTo(const TClick& click, const TWAVSample& sample) {
+    const int last = sample.Length - 1, count = sample.Length - click.End;
+    const double loudest = 100 * std::sqrt(click.Area), tone = LoudestTone(sample, click.End, last);
+    const int before = click.First - Round(sample.MsToFrames(5));  // filters let a click begin early
+    if (before <= 0) return tone <= loudest ? TAnswer::Room : TAnswer::Music;
+
+    // What was there before is noise or hum if it is soft and still there at the end. Hum is a tone of its own.
+    const float level = sample.GetPeak(0, before - 1), room = sample.GetPeak(click.End, last);
+    const float end = sample.GetPeak(std::max(click.End, last - Round(sample.MsToFrames(100))), last);
+    if (sample.GetRMS(0, before - 1) > 0.002f && level > std::min(0.3f * room, 2 * end)) return TAnswer::Music;
+    const double steady = LoudestTone(sample, 0, before - 1), hum = steady * count / before;
+    if (tone - hum > loudest) return TAnswer::Music;
+    // For a moment rumble looks like a tone, too, but it doesn't go on in step.
+    const int from = std::max(click.End, last - Round(sample.MsToFrames(1000)));
+    const double still = LoudestTone(sample, from, last) * before / (last - from + 1);
+    const bool isTone = steady > 4 * level * sample.FramesToMs(before) && std::abs(still - steady) < 0.25 * steady;
+    return tone > loudest || (isTone && hum > 0.5 * tone) ? TAnswer::RoomWithHum : TAnswer::Room;
+}
