@@ -26,6 +26,7 @@ TClick FindClick(const TWAVSample& sample) {
 // on playing. Halls and plates stay below 70 times, even loud ones; chords, speech and drums begin at 170. A longer
 // click makes a room sound duller, which gathers its energy in fewer tones.
 TAnswer AnswerTo(const TClick& click, const TWAVSample& sample) {
+    if (click.End == 0) return TAnswer::Music;
     const int last = sample.Length - 1, count = sample.Length - click.End;
     const double loudest = 100 * std::sqrt(click.Area), tone = LoudestTone(sample, click.End, last);
     const int before = click.First - Round(sample.MsToFrames(5));  // filters let a click begin early

@@ -156,16 +156,15 @@ void TTestPlug::ProcessRecordedImpulse() {
     const TEditScope edit(*Window, efAll);
     if (Impulse.Comment.find(line) == String::npos) Impulse.Comment += (Impulse.Comment.empty() ? L"" : L"\r\n") + line;
     Impulse.Normalize(0, Impulse.Length - 1, 1, false, false, true);
-    int first;
     const auto trim = [&](float threshold) {
-        first = 0;
-        int last = Impulse.Length - 1;
+        int first = 0, last = Impulse.Length - 1;
         Impulse.TrimSilence(first, last, threshold);
+        return first;
     };
     const float silence = std::pow(10.0f, -96.0f / 20);
     trim(0);  // a room is softer than its click: its tail isn't silence yet
     const TClick click = FindClick(Impulse);
-    const TAnswer answer = click.End > 0 ? AnswerTo(click, Impulse) : TAnswer::Music;
+    const TAnswer answer = AnswerTo(click, Impulse);
     if (answer == TAnswer::Music) {
         trim(silence);
         return SetForImpulse(true, {});
@@ -173,7 +172,7 @@ void TTestPlug::ProcessRecordedImpulse() {
 
     Impulse.DeleteFrames(0, click.End - 1);
     const double level = Impulse.Normalize(0, Impulse.Length - 1, 1, false, false, true) / click.Area;
-    trim(silence);
+    const int first = trim(silence);
     if (answer == TAnswer::RoomWithHum) return SetForImpulse(true, {});
     if (level > 1) Impulse.Amplify(0, Impulse.Length - 1, float(level));  // more than the knob can do
     const int wet = Round(std::log(std::min(level, 1.0) * 1000 + 1) / std::log(1001) * 1000);
