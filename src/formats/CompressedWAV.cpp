@@ -89,7 +89,7 @@ void TCompressedWAVSample::DropCompressed() {
 bool TCompressedWAVSample::Compress() {
     if (!HasChosen || Chosen->SamplesPerSec == 0) return false;
     DropCompressed();
-    ConvertFormat(Channels, sfInt16);
+    ConvertFormat(Chosen->Channels == 1 ? 1 : Channels, sfInt16);  // codecs may add both channels up, and clip
     if (!EnsureInMemory()) return false;
     const std::span<const uint8_t> frames(Data.Get(), size_t(DataSize()));
     if (ConvertWAVData(frames, Compressed, TWAVSample::GetWaveFormat(), Chosen, this) != crOk) return false;

@@ -96,3 +96,27 @@ TEST(WAVCodecs, CompressedFilesKeepTheSoundAndThePositions) {
         EXPECT_LT(error, 0.05);
     }
 }
+
+// Some systems' codecs add both channels up.
+TEST(WAVCodecs, LoudSoundKeepsItsLevelInAFormatOfOtherChannels) {
+    const TWaveFormat formats[] = {Adpcm(44100), TWaveFormat::Uncompressed(WaveTagPCM, 1, 22050, 16),
+                                   TWaveFormat::Uncompressed(WaveTagPCM, 2, 22050, 16)};
+    for (const TWaveFormat& format : formats)
+        for (const int channels : {1, 2}) {
+            TWAVSample sample(channels, sfFloat32, 44100, true);
+            for (int i = 0; i < sample.Length; ++i)
+                for (int c = 0; c < channels; ++c) sample.SetSample(i, c, float(0.8 * std::sin(i * 0.02)));
+            TCompressedWAVSample compressed(sample);
+            compressed.SetChosenFormat(format);
+            TMemoryStream stream;
+            SaveWAVToStream(compressed, stream, 0, compressed.Length - 1, 0, wmStored);
+            TWAVSample loaded;
+            ASSERT_EQ(LoadWAVFromMemory(loaded, stream.Contents()), lrOk);
+            ASSERT_EQ(loaded.Channels, format->Channels);
+            for (int c = 0; c < loaded.Channels; ++c) {
+                double sum = 0;
+                for (int i = 0; i < loaded.Length; ++i) sum += loaded.GetSample(i, c) * loaded.GetSample(i, c);
+                EXPECT_NEAR(std::sqrt(sum / loaded.Length), 0.8 / std::sqrt(2), 0.01) << channels;
+            }
+        }
+}
