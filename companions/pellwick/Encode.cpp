@@ -30,7 +30,7 @@ public:
 
     int Close() {
         if (!File) return PellwickOk;
-        const bool failed = std::ferror(File) != 0;
+        const bool failed = std::fflush(File) != 0 || std::ferror(File) != 0;  // Wine's fclose doesn't say it
         const bool closed = std::fclose(std::exchange(File, nullptr)) == 0;
         return closed && !failed ? PellwickOk : PellwickWriteFailed;
     }

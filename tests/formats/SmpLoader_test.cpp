@@ -313,8 +313,10 @@ TEST(SampleFiles, AFullDiskIsNamedAndLeavesTheOldFile) {
     const String reason = EOSError(ERROR_DISK_FULL).Message();
     for (const auto& [name, save] : cases) {
         SCOPED_TRACE(StringToUtf8(name));
+        EXPECT_EQ(save(sample, name), 0);
+        const int64_t size = GetFileSizeOf(name);
         WriteFile(name, old);
-        for (const int room : {0, 100, 9000}) {
+        for (const int64_t room : {int64_t(0), int64_t(100), int64_t(9000), size - 1}) {
             String message;
             try {
                 const TFullDisk disk(room);
@@ -326,7 +328,8 @@ TEST(SampleFiles, AFullDiskIsNamedAndLeavesTheOldFile) {
             EXPECT_EQ(ReadFileBytes(name), old);
         }
         EXPECT_EQ(save(sample, name), 0) << "with room again";
-        EXPECT_GT(GetFileSizeOf(name), 9000);
+        EXPECT_EQ(GetFileSizeOf(name), size);
+        EXPECT_GT(size, 9000);
         std::filesystem::remove(name);
     }
     TStringList left;
