@@ -51,8 +51,9 @@ TEST_F(JavaScriptObjects, NumbersAreWrittenAndRead) {
          "(0).toExponential(2),"
          "(1234.5678).toExponential(), (1234567.891).toLocaleString()].join(' '));",
          "ff -0.1 0.0022002200220022002200220022002201 123.5 0.00e+0 1.2345678e+3 1,234,567.891\n"},
-        {"Print(['12px', '0x1F', '', '1e3', 'inf', '-Infinity'].map(s => [+s, parseFloat(s), parseInt(s)]).join(' '));",
-         "NaN,12,12 31,0,31 0,NaN,NaN 1000,1000,1 NaN,NaN,NaN -Infinity,-Infinity,NaN\n"},
+        {"Print(['12px', '0x1F', '', '1e3', 'inf', '-Infinity', ' +Infinity '].map(s => [+s, parseFloat(s), "
+         "parseInt(s)]).join(' '));",
+         "NaN,12,12 31,0,31 0,NaN,NaN 1000,1000,1 NaN,NaN,NaN -Infinity,-Infinity,NaN Infinity,Infinity,NaN\n"},
         {"Print([Math.max(), Math.max(1, 5, 3), Math.min(2), Math.hypot(1, 2, 2), Math.round(-2.5), Math.sign(-3)]"
          ".join(' ')); const {sin, PI} = Math; Print(sin(PI / 2)); Print([4, 9].map(Math.sqrt));",
          "-Infinity 5 2 3 -2 -1\n1\n2,3\n"},

@@ -513,8 +513,8 @@ double ToNumber(Slot any) {
         const int base = kind == 'x' ? 16 : kind == 'b' ? 2 : kind == 'o' ? 8 : 0;
         if (base && std::from_chars(text.data() + 2, end, whole, base).ptr == end) return double(whole);
     }
-    if (text.ends_with("Infinity") && text.size() <= 9)
-        return text == "Infinity" ? INFINITY : text == "-Infinity" ? -INFINITY : NAN;
+    if (text == "Infinity" || text == "+Infinity") return INFINITY;
+    if (text == "-Infinity") return -INFINITY;
     if (text.find_first_not_of("0123456789.eE+-") != std::string_view::npos) return NAN;  // "nan", "inf"
     double value = 0;
     const auto [read, problem] = ReadNumber(text, value);
