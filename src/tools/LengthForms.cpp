@@ -123,7 +123,7 @@ double TMEAmountToolForm::SourceMs() const {
 }
 
 double TMEAmountToolForm::TimeFactor(double fitMs) const {
-    const double typed = PositiveNumber(*TimeEdit), wanted = typed > 0 ? typed : fitMs;
+    const double typed = StrToAmount(TimeEdit->Text(), SourceMs()), wanted = typed > 0 ? typed : fitMs;
     return MulWheelFactor(TimeMulWheel->Value()) * (wanted > 0 ? wanted / SourceMs() : 1);
 }
 

@@ -236,11 +236,17 @@ static double GetNumber(const TQuickCustomMemo& field, double old) {
     return field.Text() == FloatToStr(old) ? old : StrToFloatDef(field.Text(), old);
 }
 
+// Neither "192,000" nor "192.000" is a wish for 192 Hz.
+static double GetRate(const TQuickCustomMemo& field, double old) {
+    const double rate = GetNumber(field, old);
+    return rate < 1000 && field.Text().find_first_of(L".,") != String::npos ? old : rate;
+}
+
 TSampleProperties TMEWAVPropForm::GetProperties() const {
     const TWAVSample& sample = *Editor->Sample;
     return {.Title = GetText(*NameEdit, sample.Title),
             .Comment = GetText(*InfoEdit, sample.Comment),
-            .Rate = GetNumber(*SmpRateEdit, sample.SampleRate),
+            .Rate = GetRate(*SmpRateEdit, sample.SampleRate),
             .Resample = ResampleBox->Down(),
             .Channels = NumChansSel->Value() + 1,
             .Format = FormatSel->Value(),
@@ -265,7 +271,7 @@ void TMEWAVPropForm::SmpRateEditChange(TObject*) {
     if (!HasEditor() || !Editor->Sample) return;
     const double now = Editor->Sample->SampleRate;
     // Only shown so: typing passes through the old rate, and what the user has chosen stays.
-    ResampleBox->SetShowDisabled(StrToFloatDef(SmpRateEdit->Text(), now) == now);
+    ResampleBox->SetShowDisabled(GetRate(*SmpRateEdit, now) == now);
 }
 
 void TMEWAVPropForm::SetRateMenuClick(TObject* item) {

@@ -67,6 +67,9 @@ String FloatToStr(double value);                            // the general forma
 String FloatToStrF(double value, int decimals);             // the fixed format; ties as the exact binary value has them
 bool TryStrToFloat(std::wstring_view text, double& value);  // finite decimal numbers, with point or comma
 double StrToFloatDef(std::wstring_view text, double fallback);
+// What a user types as an amount; 0 when it is none. The comma or point of "1,500" parts thousands where 1.5 would be
+// less than a hundredth of what is usual.
+double StrToAmount(std::wstring_view text, double usual);
 
 // To the nearest integer, ties to even. Independent of the x87 rounding mode; out-of-range values give the smallest
 // integer, as the processor does.

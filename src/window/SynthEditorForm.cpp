@@ -211,7 +211,9 @@ void TSynthEditorForm::SetLatencyMenuClick(TObject* sender) {
     const std::optional<String> text =
         Reverb.GetHost().PromptText(kind == LatencyInMs ? L"Latency (ms)" : L"Latency (samples)",
                                     RoundToText(Reverb.GetLatency() / framesPerUnit, 2));
-    if (self && text) Reverb.SetLatency(Round(std::clamp(StrToFloatDef(*text, 0) * framesPerUnit, 0.0, 1e9)));
+    if (!self || !text) return;
+    const double typed = StrToAmount(*text, kind == LatencyInMs ? 0 : INFINITY);  // nobody means parts of a sample
+    Reverb.SetLatency(Round(std::min(typed * framesPerUnit, 1e9)));
 }
 
 void TSynthEditorForm::LatencyBtnMouseWheel(TObject*, TShiftState shift, int wheelDelta, TPoint, bool& handled) {

@@ -145,7 +145,7 @@ TEST_F(StretchForm, APreviewPlaysAtTheSpeedOfTheResult) {
     Select(1, 9);
     const auto before = BytesOf(*Sample);
     EXPECT_TRUE(UseTool(Editor.Menus->StretchMenu, {[] { OpenPanel(L"FormantPanel"); }, [] { Click(L"TimeEdit"); },
-                                                    [] { TypeText(L"4000"); }, [] { Click(L"PrevBtn"); },
+                                                    [] { TypeText(L"4,000"); }, [] { Click(L"PrevBtn"); },
                                                     [&] {
                                                         ASSERT_TRUE(Preview);
                                                         EXPECT_EQ(Preview->Length, 5 * 24000);

@@ -44,6 +44,16 @@ TEST(SysUtils, OnlyPlainFiniteNumbersAreRead) {
     EXPECT_EQ(StrToIntDef(L" 42 ", -1), 42);
 }
 
+TEST(SysUtils, ThousandsArePartedWhereFractionsMakeNoSense) {
+    const struct {
+        const wchar_t* Text;
+        double Usual, Value;
+    } cases[] = {{L"1,500", 2000, 1500}, {L"1.500 ", 2000, 1500}, {L"1,5", 2000, 1.5},  {L"1,500", 100, 1.5},
+                 {L"2,273", 2.5, 2.273}, {L"0,500", 2000, 0.5},   {L"1500", 9e9, 1500}, {L"1234,567", 9e9, 1234.567},
+                 {L"-1,500", 2000, 0},   {L"", 2000, 0},          {L",500", 9e9, 0.5}};
+    for (const auto& c : cases) EXPECT_DOUBLE_EQ(StrToAmount(c.Text, c.Usual), c.Value) << StringToUtf8(c.Text);
+}
+
 TEST(SysUtils, RoundingGoesToEven) {
     EXPECT_EQ(Round(2.5), 2);
     EXPECT_EQ(Round(-2.5f), -2);
