@@ -37,6 +37,12 @@ uint32_t beInitStream(const LAMEEncConfig* config, uint32_t* framesPerChunk, uin
         lame_set_VBR_q(lame, config->VBRQuality);
         lame_set_VBR_min_bitrate_kbps(lame, int(config->Bitrate));
         lame_set_VBR_max_bitrate_kbps(lame, int(config->MaxBitrate));
+    } else if (config->WriteVBRHeader && config->Bitrate <= 64) {
+        // Here the header would get a frame like the others, which is too small for it. This way it gets a larger one.
+        lame_set_VBR(lame, vbr_abr);
+        lame_set_VBR_mean_bitrate_kbps(lame, int(config->Bitrate));
+        lame_set_VBR_min_bitrate_kbps(lame, int(config->Bitrate));
+        lame_set_VBR_max_bitrate_kbps(lame, int(config->Bitrate));
     } else {
         lame_set_brate(lame, int(config->Bitrate));
     }
@@ -44,7 +50,7 @@ uint32_t beInitStream(const LAMEEncConfig* config, uint32_t* framesPerChunk, uin
     lame_set_error_protection(lame, config->CRC != 0);
     lame_set_copyright(lame, config->Copyright != 0);
     lame_set_original(lame, config->Original != 0);
-    lame_set_bWriteVbrTag(lame, 0);
+    lame_set_bWriteVbrTag(lame, config->WriteVBRHeader != 0);
     lame_set_write_id3tag_automatic(lame, 0);
     if (lame_init_params(lame) < 0) return LAMEEncRefused;
 
@@ -76,6 +82,12 @@ uint32_t beEncodeChunk(LAMEEncHandle stream, uint32_t values, const int16_t* inp
 uint32_t beDeinitStream(LAMEEncHandle stream, uint8_t* output, uint32_t* produced) {
     if (!stream) return LAMEEncNoHandle;
     return Produced(lame_encode_flush(stream->Lame.get(), output, stream->OutputSize), produced);
+}
+
+uint32_t beGetInfoFrame(LAMEEncHandle stream, uint8_t* output, uint32_t* produced) {
+    if (!stream) return LAMEEncNoHandle;
+    const size_t size = lame_get_lametag_frame(stream->Lame.get(), output, size_t(stream->OutputSize));
+    return Produced(size <= size_t(stream->OutputSize) ? int(size) : -1, produced);
 }
 
 uint32_t beCloseStream(LAMEEncHandle stream) {

@@ -2,7 +2,10 @@
 //
 // beInitStream says how many frames a chunk holds and how large the buffer for a chunk's bytes must be; then chunks are
 // encoded (the last may be shorter), beDeinitStream gives the rest and beCloseStream frees the stream. The sample
-// values are 16-bit, interleaved. No tag and no VBR header frame is written.
+// values are 16-bit, interleaved. No tag is written.
+//
+// With WriteVBRHeader the stream begins with an empty frame. Between beDeinitStream and beCloseStream, beGetInfoFrame
+// gives what belongs in its place: players learn from it where the sound begins and ends.
 #pragma once
 #include <stdint.h>
 
@@ -36,7 +39,7 @@ typedef struct {
     int32_t CRC;
     int32_t Copyright;
     int32_t Original;
-    int32_t WriteVBRHeader;  // 0
+    int32_t WriteVBRHeader;
     int32_t VariableBitrate;
     int32_t VBRQuality;  // 0 best, 9 smallest
     uint8_t Unused[255];
@@ -55,6 +58,7 @@ uint32_t beInitStream(const LAMEEncConfig* config, uint32_t* framesPerChunk, uin
 uint32_t beEncodeChunk(LAMEEncHandle stream, uint32_t values, const int16_t* input, uint8_t* output,
                        uint32_t* produced);
 uint32_t beDeinitStream(LAMEEncHandle stream, uint8_t* output, uint32_t* produced);
+uint32_t beGetInfoFrame(LAMEEncHandle stream, uint8_t* output, uint32_t* produced);
 uint32_t beCloseStream(LAMEEncHandle stream);
 void beVersion(LAMEEncVersion* version);
 

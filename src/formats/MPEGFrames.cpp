@@ -1,5 +1,6 @@
 #include "formats/MPEGFrames.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "formats/ByteReader.h"
@@ -137,13 +138,55 @@ std::optional<TWaveFormat> FindFirstMPEGFrame(std::span<const uint8_t> data) {
     return {};
 }
 
+// ---- Info frames: encoders begin with a frame that holds facts about the stream instead of sound
+
+template <class Header>
+static size_t InfoPosition(const Header& header) {
+    const bool mono = header.ChannelMode == 3;
+    return header.Version == 1 ? (mono ? 21 : 36) : (mono ? 13 : 21);
+}
+
+namespace {
+
+struct TInfoFrame {  // all in frames of audio; 0 where it doesn't tell
+    int64_t Length = 0;
+    int Before = 0, After = 0;  // the silence around the sound
+};
+
+}  // namespace
+
+static int AudioLength(const TMPEGFrameHeader& header) {
+    return header.Layer == 1 ? 384 : header.Layer == 3 && header.Version != 1 ? 576 : 1152;
+}
+
+static std::optional<TInfoFrame> ReadInfoFrame(const TMPEGFrameHeader& header, std::span<const uint8_t> frame) {
+    constexpr int DecoderDelay = 528 + 1;  // of the filters in the standard
+    if (header.Layer != 3) return {};
+    TByteReader reader(frame);
+    reader.Seek(36);
+    TInfoFrame info;
+    if (reader.Text(4) == "VBRI") return info;
+    reader.Seek(InfoPosition(header));
+    const std::string id = reader.Text(4);
+    if (id != "Xing" && id != "Info") return {};
+    const auto fields = reader.Big<uint32_t>();
+    if (fields & 1) info.Length = int64_t(reader.Big<uint32_t>()) * AudioLength(header);
+    reader.Skip((fields & 2 ? 4 : 0) + (fields & 4 ? 100 : 0) + (fields & 8 ? 4 : 0));  // for players that seek
+    const std::string encoder = reader.Text(4);
+    if (encoder != "LAME" && encoder != "Lavc" && encoder != "Lavf") return info;
+    reader.Skip(17);  // its version and settings, levels
+    const auto silence = reader.Big<uint32_t, 3>();
+    info.Before = int(silence >> 12) + DecoderDelay;
+    info.After = std::max(0, int(silence & 0xFFF) - DecoderDelay);
+    return info;
+}
+
 // ---- The second way
 
 // Files with a variable bitrate say in their first frame how many there are: then its length and bitrate are averages.
 static void ReadFrameCount(std::span<const uint8_t> stream, size_t frame, TMPEGData& data) {
-    const bool mono = data.ChannelMode == 3;
     TByteReader info(stream);
-    info.Seek(frame + (data.Version == 1 ? (mono ? 21 : 36) : (mono ? 13 : 21)));
+    info.Seek(frame + InfoPosition(data));
     constexpr uint32_t AllFields = 15;
     if (info.Text(4) != "Xing" || info.Big<uint32_t>() != AllFields) return;
     const auto frames = info.Big<uint32_t>();
@@ -210,9 +253,10 @@ std::optional<TWaveFormat> GetMPEGWaveFormat(std::span<const uint8_t> stream) {
     return MakeFormat(data);
 }
 
-std::vector<uint8_t> JoinMPEGFrames(std::span<const uint8_t> stream, const TWaveFormat& format) {
-    std::vector<uint8_t> frames;
-    frames.reserve(stream.size());
+TMPEGAudio JoinMPEGFrames(std::span<const uint8_t> stream, const TWaveFormat& format) {
+    TMPEGAudio audio;
+    audio.Frames.reserve(stream.size());
+    TInfoFrame info;
     bool inRun = false;  // a frame ended here
     int freeLength = 0;  // of this run's frames without padding, if they don't tell it
     for (size_t at = NextSync(stream, 0); at < stream.size();) {
@@ -233,7 +277,12 @@ std::vector<uint8_t> JoinMPEGFrames(std::span<const uint8_t> stream, const TWave
         if (header.Valid && uint32_t(header.SampleRate) == format->SamplesPerSec &&
             (header.ChannelMode == 3) == (format->Channels == 1) && (inRun || isFollowed())) {
             const auto frame = stream.subspan(at, std::min<size_t>(header.FrameLength, stream.size() - at));
-            frames.insert(frames.end(), frame.begin(), frame.end());
+            if (const auto found = ReadInfoFrame(header, frame)) {
+                if (audio.Length == 0) info = *found;  // others are of files that were appended
+            } else {
+                audio.Frames.insert(audio.Frames.end(), frame.begin(), frame.end());
+                if (frame.size() == header.FrameLength) audio.Length += AudioLength(header);
+            }
             at += frame.size();
             inRun = true;
         } else {
@@ -242,5 +291,7 @@ std::vector<uint8_t> JoinMPEGFrames(std::span<const uint8_t> stream, const TWave
             freeLength = 0;
         }
     }
-    return frames;
+    audio.Before = info.Before;
+    if (audio.Length == info.Length) audio.After = info.After;
+    return audio;
 }

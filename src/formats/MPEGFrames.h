@@ -47,6 +47,12 @@ int ReadMPEGData(TMPEGData& data, std::span<const uint8_t> stream);
 std::optional<TWaveFormat> FindFirstMPEGFrame(std::span<const uint8_t> data);
 std::optional<TWaveFormat> GetMPEGWaveFormat(std::span<const uint8_t> stream);
 
+struct TMPEGAudio {
+    std::vector<uint8_t> Frames;
+    int64_t Length = 0;         // what codecs make of them, in frames of audio
+    int Before = 0, After = 0;  // how much of that encoder and decoder add around the sound; 0: unknown
+};
+
 // The frames of a stream with such a format, without the tags and damage before, between and behind them, of which
-// codecs bear little.
-std::vector<uint8_t> JoinMPEGFrames(std::span<const uint8_t> stream, const TWaveFormat& format);
+// codecs bear little, and without those that hold no sound, of which they make silence.
+TMPEGAudio JoinMPEGFrames(std::span<const uint8_t> stream, const TWaveFormat& format);

@@ -15,11 +15,13 @@ static struct {
     decltype(beInitStream)* InitStream;
     decltype(beEncodeChunk)* EncodeChunk;
     decltype(beDeinitStream)* DeinitStream;
+    decltype(beGetInfoFrame)* GetInfoFrame;  // not in every library
     decltype(beCloseStream)* CloseStream;
 } lame;
 
 bool BindLAMELibrary() {
     return library.Load(L"LAMEEnc.dll", [](HMODULE dll) {
+        BindFunction(dll, lame.GetInfoFrame, "beGetInfoFrame");
         return BindFunction(dll, lame.InitStream, "beInitStream") &&
                BindFunction(dll, lame.EncodeChunk, "beEncodeChunk") &&
                BindFunction(dll, lame.DeinitStream, "beDeinitStream") &&
@@ -50,6 +52,7 @@ public:
         config.Quality = 2;
         config.MpegVersion = 1;
         config.CRC = config.Copyright = config.Original = -1;
+        config.WriteVBRHeader = lame.GetInfoFrame ? -1 : 0;
         config.VariableBitrate = maxBitrate != 0 && maxBitrate != minBitrate ? -1 : 0;
         uint32_t outputSize = 0;
         if (lame.InitStream(&config, &ChunkFrames, &outputSize, &Stream) != 0) Stream = nullptr;
@@ -68,6 +71,7 @@ public:
     // False when the encoder fails or frames can't be read; a write error raises.
     bool Encode(TStream& file) {
         TWAVMapView view;
+        const int64_t begin = file.GetPosition();
         uint32_t produced = 0;
         for (int first = 0; first < Sample.Length;) {
             const int count = int(std::min<int64_t>(Sample.Length - first, ChunkFrames));
@@ -80,6 +84,10 @@ public:
             ReportProgress(nullptr, first, Sample.Length);
         }
         if (lame.DeinitStream(Stream, Output.data(), &produced) != 0) return false;
+        file.WriteBuffer(Output.data(), produced);
+        if (!lame.GetInfoFrame) return true;
+        if (lame.GetInfoFrame(Stream, Output.data(), &produced) != 0) return false;
+        file.SetPosition(begin);
         file.WriteBuffer(Output.data(), produced);
         return true;
     }

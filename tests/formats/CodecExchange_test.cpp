@@ -23,7 +23,7 @@ TEST(CodecExchange, FilesOfOtherProgramsSoundTheSame) {
     TStringList files;
     const String extensions[] = {L".FLAC", L".OGG", L".WV", L".AIF", L".AIFF", L".MP3"};
     ASSERT_TRUE(FindFiles(ExchangeFolder() + L"theirs\\", extensions, files, 0));
-    EXPECT_EQ(files.Count(), 41);
+    EXPECT_EQ(files.Count(), 43);
     for (int i = 0; i < files.Count(); ++i) {
         const std::string name = StringToUtf8(ExtractFileName(files[i]));
         SCOPED_TRACE(name);
@@ -37,25 +37,19 @@ TEST(CodecExchange, FilesOfOtherProgramsSoundTheSame) {
             continue;
         }
         const int length = int(raw.GetSize() / 4 / sample.Channels);
-        EXPECT_EQ(sample.SampleRate, 48000);
-        EXPECT_NEAR(sample.Length, length, mp3 ? 3500 : 0);
+        EXPECT_EQ(sample.SampleRate, name.ends_with("-22k.mp3") ? 22050 : 48000);
+        EXPECT_EQ(sample.Length, length);
         if (mp3 || name.ends_with(".flac") || name.ends_with(".ogg")) {
             EXPECT_EQ(sample.Title, name.ends_with("-v1.mp3") ? L"Old hall" : L"Gro\u00dfe Halle");
             EXPECT_EQ(sample.Comment, L"dark");
         }
 
-        // Decoders of MP3 differ in how much of the silence in front they leave away.
-        double best = 1;
-        for (int shift = mp3 ? -3000 : 0; shift <= (mp3 ? 3000 : 0) && best > Tolerance(name); ++shift) {
-            double largest = 0;
-            const int end = std::min(sample.Length - std::max(shift, 0), length) - (mp3 ? 3000 : 0);
-            for (int f = std::max(mp3 ? 3000 : 0, -shift); f < end && largest < best; ++f)
-                for (int c = 0; c < sample.Channels; ++c)
-                    largest = std::max(
-                        largest, double(std::abs(sample.GetSample(f + shift, c) - expected[f * sample.Channels + c])));
-            best = std::min(best, largest);
-        }
-        EXPECT_LE(best, Tolerance(name));
+        double largest = 0;
+        for (int f = 0; f < std::min(sample.Length, length); ++f)
+            for (int c = 0; c < sample.Channels; ++c)
+                largest =
+                    std::max(largest, double(std::abs(sample.GetSample(f, c) - expected[f * sample.Channels + c])));
+        EXPECT_LE(largest, Tolerance(name));
     }
 }
 

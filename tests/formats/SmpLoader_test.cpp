@@ -3,6 +3,11 @@
 #include "formats/SmpSaver_MP3.h"
 
 #include <gtest/gtest.h>
+#include <windows.h>
+
+#include <mmreg.h>
+#include <mmsystem.h>
+#include <msacm.h>
 
 #include <cmath>
 #include <filesystem>
@@ -52,21 +57,20 @@ TEST(SampleFiles, ComeBackAsTheyWereSaved) {
         int Format;
         std::function<int(TWAVSample&, const String&)> Save;
         double Tolerance;  // 0: bit-identical
-        int MaxShift;
     };
     const TCase cases[] = {
-        {L"16.flac", sfInt16, [](auto& s, auto& name) { return SaveFLACFile(s, name, 16, 0.6f); }, 0, 0},
-        {L"24.flac", sfFloat32, [](auto& s, auto& name) { return SaveFLACFile(s, name, 24, 1); }, 0, 0},
-        {L"default.Flac", sfFloat32, [](auto& s, auto& name) { return SaveOggFile(s, name, 0); }, 0, 0},
-        {L"good.ogg", sfFloat32, [](auto& s, auto& name) { return SaveOggFile(s, name, -0.6f); }, 0.01, 0},
-        {L"16.wv", sfInt16, [](auto& s, auto& name) { return SaveWavPackFile(s, name, 0), 0; }, 0, 0},
-        {L"float.wv", sfFloat32, [](auto& s, auto& name) { return SaveWavPackFile(s, name, 0), 0; }, 0, 0},
-        {L"8bits.wv", sfInt16, [](auto& s, auto& name) { return SaveWavPackFile(s, name, -8), 0; }, 0.01, 0},
-        {L"1bit.wv", sfInt16, [](auto& s, auto& name) { return SaveWavPackFile(s, name, -1), 0; }, 0.05, 0},
-        {L"kbits.wv", sfFloat32, [](auto& s, auto& name) { return SaveWavPackFile(s, name, 400), 0; }, 0.01, 0},
-        {L"cbr.mp3", sfInt16, [](auto& s, auto& name) { return SaveMP3File(s, name, 320, nullptr); }, 0.01, 2500},
-        {L"vbr.mp3", sfFloat32, [](auto& s, auto& name) { return SaveMP3FileVBR(s, name, 128, 256, nullptr); }, 0.01,
-         2500},
+        {L"16.flac", sfInt16, [](auto& s, auto& name) { return SaveFLACFile(s, name, 16, 0.6f); }, 0},
+        {L"24.flac", sfFloat32, [](auto& s, auto& name) { return SaveFLACFile(s, name, 24, 1); }, 0},
+        {L"default.Flac", sfFloat32, [](auto& s, auto& name) { return SaveOggFile(s, name, 0); }, 0},
+        {L"good.ogg", sfFloat32, [](auto& s, auto& name) { return SaveOggFile(s, name, -0.6f); }, 0.01},
+        {L"16.wv", sfInt16, [](auto& s, auto& name) { return SaveWavPackFile(s, name, 0), 0; }, 0},
+        {L"float.wv", sfFloat32, [](auto& s, auto& name) { return SaveWavPackFile(s, name, 0), 0; }, 0},
+        {L"8bits.wv", sfInt16, [](auto& s, auto& name) { return SaveWavPackFile(s, name, -8), 0; }, 0.01},
+        {L"1bit.wv", sfInt16, [](auto& s, auto& name) { return SaveWavPackFile(s, name, -1), 0; }, 0.05},
+        {L"kbits.wv", sfFloat32, [](auto& s, auto& name) { return SaveWavPackFile(s, name, 400), 0; }, 0.01},
+        {L"cbr.mp3", sfInt16, [](auto& s, auto& name) { return SaveMP3File(s, name, 320, nullptr); }, 0.01},
+        {L"small.mp3", sfInt16, [](auto& s, auto& name) { return SaveMP3File(s, name, 32, nullptr); }, 0.02},
+        {L"vbr.mp3", sfFloat32, [](auto& s, auto& name) { return SaveMP3FileVBR(s, name, 128, 256, nullptr); }, 0.01},
     };
     for (const TCase& test : cases)
         for (const int channels : {1, 2}) {
@@ -81,11 +85,37 @@ TEST(SampleFiles, ComeBackAsTheyWereSaved) {
             EXPECT_EQ(loaded.FileName, test.Name);
             EXPECT_EQ(loaded.Title, sample.Title);
             EXPECT_EQ(loaded.Comment, sample.Comment);
-            EXPECT_TRUE(test.MaxShift || loaded.Length == sample.Length) << loaded.Length;
-            const double difference = Difference(sample, loaded, test.MaxShift);
-            EXPECT_LE(difference, test.Tolerance);
+            EXPECT_EQ(loaded.Length, sample.Length);
+            EXPECT_LE(Difference(sample, loaded), test.Tolerance);
             std::filesystem::remove(test.Name);
         }
+}
+
+// Codecs differ in how much they leave out of the silence in front.
+TEST(SampleFiles, MP3BeginsWithItsSoundUnderEveryCodec) {
+    static int leftOut = 0;
+    static const auto realConvert = reinterpret_cast<decltype(&acmStreamConvert)>(
+        reinterpret_cast<void*>(GetProcAddress(LoadLibraryW(L"msacm32.dll"), "acmStreamConvert")));
+    const auto convert = [](HACMSTREAM stream, ACMSTREAMHEADER* header, DWORD flags) {
+        const MMRESULT result = realConvert(stream, header, flags);
+        if (flags & ACM_STREAMCONVERTF_START) {
+            header->cbDstLengthUsed -= DWORD(leftOut);
+            std::memmove(header->pbDst, header->pbDst + leftOut, header->cbDstLengthUsed);
+        }
+        return result;
+    };
+    TWAVSample sample(1, sfInt16, 50000, true), loaded;
+    Fill(sample);
+    ASSERT_EQ(SaveMP3File(sample, L"place.mp3", 320, nullptr), 0);
+    TApiHook hook("msacm32.dll", "acmStreamConvert", nullptr);
+    ASSERT_TRUE(hook.Hook(reinterpret_cast<void*>(+convert)));
+    for (const int frames : {0, 529, 1105}) {
+        leftOut = frames * 2;
+        ASSERT_EQ(LoadSampleFile(loaded, L"place.mp3"), 0);
+        EXPECT_EQ(loaded.Length, sample.Length);
+        EXPECT_LE(Difference(sample, loaded), 0.01) << frames;
+    }
+    std::filesystem::remove(L"place.mp3");
 }
 
 TEST(SampleFiles, KeepRegionsAndLoopInWavPack) {

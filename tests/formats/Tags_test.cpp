@@ -157,7 +157,33 @@ TEST(MPEGFrames, AreJoinedWithoutWhatLiesBetween) {
         stream.Text("APETAGEX").Zeros(3000);
         const auto format = FindFirstMPEGFrame(stream.Bytes);
         ASSERT_TRUE(format);
-        EXPECT_TRUE(JoinMPEGFrames(stream.Bytes, *format) == frames.Bytes);
+        EXPECT_TRUE(JoinMPEGFrames(stream.Bytes, *format).Frames == frames.Bytes);
+    }
+}
+
+TEST(MPEGFrames, TellWhereTheSoundLies) {
+    const struct {
+        uint32_t Header;
+        int InfoAt, FrameLength, AudioLength;
+    } cases[] = {
+        {0xFFFB9064, 36, 417, 1152},
+        {0xFFFB90E4, 21, 417, 1152},  // mono
+        {0xFFF38064, 21, 208, 576},   // 22050 Hz
+        {0xFFF380E4, 13, 208, 576},   // 22050 Hz, mono
+    };
+    for (const auto& c : cases) {
+        TFileBytes stream;
+        stream.Big<4>(c.Header).Zeros(size_t(c.InfoAt - 4)).Text("Info").Big<4>(15, 5).Zeros(108).Text("LAME");
+        stream.Zeros(17).Big<3>(576 << 12 | 1200).Zeros(size_t(c.FrameLength - c.InfoAt - 144));
+        for (int i = 0; i < 5; ++i) stream.Big<4>(c.Header).Zeros(size_t(c.FrameLength - 4));
+        for (const bool isCut : {false, true}) {
+            if (isCut) stream.Bytes.resize(stream.Bytes.size() - 100);
+            const TMPEGAudio audio = JoinMPEGFrames(stream.Bytes, *GetMPEGWaveFormat(stream.Bytes));
+            EXPECT_EQ(audio.Frames.size(), size_t(5 * c.FrameLength - (isCut ? 100 : 0)));
+            EXPECT_EQ(audio.Length, (isCut ? 4 : 5) * c.AudioLength);
+            EXPECT_EQ(audio.Before, 576 + 529);
+            EXPECT_EQ(audio.After, isCut ? 0 : 1200 - 529);
+        }
     }
 }
 

@@ -27,6 +27,7 @@ for channels in 1 2; do
   for options in "cbr -b 192" "vbr -V 0"; do
     quietly lame --id3v2-only --tt "Große Halle" --tc dark ${options#* } in-16.wav theirs/lame-$channels-${options%% *}.mp3
   done
+  quietly lame --id3v2-only --tt "Große Halle" --tc dark -b 80 --resample 22.05 in-16.wav theirs/lame-$channels-22k.mp3
   quietly lame --id3v1-only --tt "Old hall" --tc dark -b 192 in-16.wav theirs/lame-$channels-v1.mp3
 done
 sox -D -n -r 48000 -c 6 -b 16 in-6.wav synth 20001s sine 440 sine 700 gain -3
@@ -63,7 +64,9 @@ for file in ours/*; do
       ff -i "$file" -f f32le ffmpeg.raw; same ffmpeg.raw "$expected" ffmpeg ;;
     *.wv) wvunpack -q -v "$file" || complain "$file: wvunpack refuses it" ;;
     *.ogg) oggdec -Q "$file" -o decoded.wav || complain "$file: oggdec refuses it" ;;
-    *.mp3) quietly lame --decode "$file" decoded.wav ;;
+    *.mp3)
+      quietly lame --decode "$file" decoded.wav
+      [ "$(soxi -s decoded.wav)" = 20001 ] || complain "$file: lame makes $(soxi -s decoded.wav) frames of it" ;;
   esac
   { read -r rate; read -r channels; read -r length; read -r title || true; } < <(ffprobe -v error -show_entries \
     stream=sample_rate,channels,duration_ts:format_tags=title:stream_tags=title -of default=nk=1:nw=1 "$file")
