@@ -100,6 +100,24 @@ struct Decoded {
 
 // ---- Ogg Vorbis
 
+// The library goes back from the end until it finds a page, and each time reads all that it has read before: what lies
+// behind the last page goes first.
+void EndAtLastPage(Source& source) {
+    constexpr int64_t blockSize = 1 << 16, longestPage = 65307;
+    constexpr char start[] = {'O', 'g', 'g', 'S'};
+    std::vector<char> block(size_t(blockSize) + sizeof start - 1);
+    for (int64_t at = source.Size(); at > 0;) {
+        at = std::max<int64_t>(0, at - blockSize);
+        source.Seek(at);
+        const auto end = block.begin() + ptrdiff_t(source.Read(block.data(), block.size()));
+        const auto page = std::find_end(block.begin(), end, std::begin(start), std::end(start));
+        if (page == end) continue;
+        source.End = std::min(source.End, source.Begin + at + (page - block.begin()) + longestPage);
+        break;
+    }
+    source.Seek(0);
+}
+
 int DecodeVorbis(Source& source, Decoded& out, float maxSeconds) {
     const ov_callbacks callbacks = {
         [](void* buffer, size_t size, size_t count, void* data) {
@@ -112,6 +130,8 @@ int DecodeVorbis(Source& source, Decoded& out, float maxSeconds) {
         },
         nullptr, [](void* data) { return long(static_cast<Source*>(data)->Position); }};
 
+    EndAtLastPage(source);
+    if (source.Size() > LONG_MAX) return PellwickTooLong;  // the library can't count so far either
     OggVorbis_File file;
     if (ov_open_callbacks(&source, &file, nullptr, 0, callbacks) != 0) return PellwickNotOurs;
     const std::unique_ptr<OggVorbis_File, int (*)(OggVorbis_File*)> closer(&file, ov_clear);
@@ -248,8 +268,10 @@ bool Is(const uint8_t* bytes, const char* id) {
 
 // A WAV file with a compressed format may carry a whole Ogg stream as its data: narrows the source to that.
 bool FindOggInWav(Source& source) {
+    constexpr int most = 100;  // a run of zeros has one every eight bytes
     uint8_t chunk[10];
-    for (int64_t at = 12; source.Seek(at) && source.Read(chunk, 10) == 10;) {
+    int64_t at = 12;
+    for (int i = 0; i < most && source.Seek(at) && source.Read(chunk, 10) == 10; ++i) {
         const uint32_t size = Little32(chunk + 4);
         if (Is(chunk, "fmt ")) {
             const unsigned tag = chunk[8] | chunk[9] << 8;

@@ -14,12 +14,13 @@ extern "C" {
 
 enum {
     PellwickOk = 0,
-    PellwickNoFile = 10,       // the file can't be opened or created
-    PellwickNotOurs = 11,      // neither Ogg Vorbis nor FLAC
-    PellwickDamaged = 12,      // the stream can't be decoded to its end
-    PellwickNoMemory = 13,     // or more than 2 GiB of frames
+    PellwickNoFile = 10,   // the file can't be opened or created
+    PellwickNotOurs = 11,  // neither Ogg Vorbis nor FLAC
+    PellwickDamaged = 12,  // the stream can't be decoded to its end
+    PellwickNoMemory = 13,
     PellwickWriteFailed = 14,  // the disk is full
     PellwickRefused = 15,      // the encoder doesn't take these settings
+    PellwickTooLong = 16,      // more than 2 GiB of frames
 };
 
 // Called now and then with the frames done and their total (0 when unknown).

@@ -83,7 +83,8 @@ TLoadResult LoadWavPackFile(TWAVSample& sample, const String& fileName) {
     if (!BindWavPackLibrary()) return lrNoLibrary;
     return RunLoader(sample, [&] {
         TFileStream file(fileName, fmOpenRead | fmShareDenyWrite);
-        Unpack(sample, file);
+        TReadAheadStream ahead(file);  // the library looks for blocks behind the last one
+        Unpack(sample, ahead);
         sample.FileName = fileName;
         return lrOk;
     });

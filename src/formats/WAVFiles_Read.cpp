@@ -64,8 +64,9 @@ TLoadResult TParseWAV::ParseMemory(TBytes image) {
 
 TLoadResult TParseWAV::ParseFile(const String& fileName) {
     TFileStream file(fileName, fmOpenRead | fmShareDenyWrite);
+    TReadAheadStream ahead(file);  // in a run of zeros every eight bytes are a chunk
     FileName = fileName;
-    const TLoadResult result = Parse(TByteSource(file));
+    const TLoadResult result = Parse(TByteSource(ahead));
     Sample.StartStreaming();
     return result;
 }

@@ -177,6 +177,33 @@ void TFileStream::SetSize(int64_t size) {
     if (!SetEndOfFile(FHandle)) RaiseWriteError();
 }
 
+// ---- TReadAheadStream
+
+size_t TReadAheadStream::Read(void* buffer, size_t count) {
+    constexpr size_t block = 1 << 14;
+    if (Position < AheadStart || Position + int64_t(count) > AheadStart + int64_t(Ahead.size())) {
+        Source.SetPosition(Position);
+        if (count >= block) {
+            count = Source.Read(buffer, count);
+            Position += int64_t(count);
+            return count;
+        }
+        Ahead.resize(block);
+        Ahead.resize(Source.Read(Ahead.data(), block));
+        AheadStart = Position;
+    }
+    const auto at = size_t(Position - AheadStart);
+    count = std::min(count, Ahead.size() - at);
+    std::copy_n(Ahead.data() + at, count, static_cast<uint8_t*>(buffer));
+    Position += int64_t(count);
+    return count;
+}
+
+int64_t TReadAheadStream::Seek(int64_t offset, TSeekOrigin origin) {
+    const int64_t base = origin == TSeekOrigin::Beginning ? 0 : origin == TSeekOrigin::Current ? Position : GetSize();
+    return Position = std::max<int64_t>(0, base + offset);
+}
+
 // ---- TFileReplacement
 
 TFileReplacement::TFileReplacement(const String& fileName) : Target(fileName) {

@@ -142,6 +142,21 @@ private:
     String FFileName;
 };
 
+// Reads ahead for whoever takes a file in small pieces, each of which would be a call into the system.
+class TReadAheadStream : public TStream {
+public:
+    explicit TReadAheadStream(TStream& source) : Source(source) {}
+    size_t Read(void* buffer, size_t count) override;
+    size_t Write(const void*, size_t) override { return 0; }
+    int64_t Seek(int64_t offset, TSeekOrigin origin) override;
+    int64_t GetSize() override { return Source.GetSize(); }
+
+private:
+    TStream& Source;
+    int64_t Position = 0, AheadStart = 0;
+    std::vector<uint8_t> Ahead;
+};
+
 // A new file that replaces an older one only when it is complete: it is written under the name Temporary, beside the
 // old one, and Commit moves it there in a single step. Without Commit nothing changes on disk.
 class TFileReplacement {

@@ -271,6 +271,38 @@ TEST(SampleFiles, AMissingCodecLibraryIsReportedBeforeAnythingIsTouched) {
     RemoveDirectoryW(folder.c_str());
 }
 
+// Recorders reserve room ahead. Zeros look like chunks, one every eight bytes, and hide the last page of an Ogg stream.
+TEST(SampleFiles, WithRunsOfZerosTakeFewReads) {
+    constexpr size_t zeros = 1 << 22;
+    TWAVSample sample(2, sfInt16, 30000, true), loaded;
+    Fill(sample);
+    SaveWAVFile(sample, L"zeros.wav");
+    SaveWavPackFile(sample, L"zeros.wv", 0);
+    ASSERT_EQ(SaveOggFile(sample, L"zeros.ogg", -0.5f), 0);
+    const struct {
+        const wchar_t* Name;
+        size_t Place;  // 0: the end
+    } cases[] = {{L"zeros.wav", 12}, {L"zeros.wav", 44 + 120000}, {L"zeros.wv", 0}, {L"zeros.ogg", 0}};
+    for (const auto& [name, place] : cases) {
+        SCOPED_TRACE(StringToUtf8(name) + " " + std::to_string(place));
+        const std::vector<uint8_t> original = ReadFileBytes(name);
+        std::vector<uint8_t> bytes = original;
+        bytes.insert(place ? bytes.begin() + ptrdiff_t(place) : bytes.end(), zeros, uint8_t(0));
+        const auto size = uint32_t(bytes.size() - 8);
+        if (place) std::memcpy(&bytes[4], &size, sizeof size);
+        WriteFile(name, bytes);
+        {
+            const TReadCounter reads;
+            EXPECT_EQ(LoadSampleFile(loaded, name), lrOk);
+            EXPECT_LT(reads.Count, int(zeros / 4096));
+        }
+        EXPECT_EQ(loaded.Length, 30000);
+        EXPECT_EQ(loaded.Title, sample.Title);
+        WriteFile(name, original);
+    }
+    for (const wchar_t* name : {L"zeros.wav", L"zeros.wv", L"zeros.ogg"}) std::filesystem::remove(name);
+}
+
 TEST(SampleFiles, ADiskThatGoesAwayIsAReadError) {
     constexpr wchar_t name[] = L"away.wav";
     TWAVSample sample(2, sfInt16, 200000, true), loaded;

@@ -61,3 +61,24 @@ private:
         reinterpret_cast<void*>(GetProcAddress(GetModuleHandleW(L"kernel32.dll"), "ReadFile")));
     TApiHook Program{"kernel32.dll", "ReadFile", nullptr};
 };
+
+// Counts the reads from all files.
+class TReadCounter {
+public:
+    TReadCounter() {
+        Count = 0;
+        Program.Hook(reinterpret_cast<void*>(Read));
+        CLibrary.Hook(reinterpret_cast<void*>(Read));
+    }
+    static inline std::atomic<int> Count = 0;
+
+private:
+    static BOOL WINAPI Read(HANDLE file, void* data, DWORD count, DWORD* done, OVERLAPPED* overlapped) {
+        ++Count;
+        return RealRead(file, data, count, done, overlapped);
+    }
+    static inline const auto RealRead = reinterpret_cast<decltype(&Read)>(
+        reinterpret_cast<void*>(GetProcAddress(GetModuleHandleW(L"kernel32.dll"), "ReadFile")));
+    TApiHook Program{"kernel32.dll", "ReadFile", nullptr};
+    TApiHook CLibrary{"kernel32.dll", "ReadFile", GetModuleHandleW(L"msvcrt.dll")};
+};
