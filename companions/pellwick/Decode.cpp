@@ -1,4 +1,6 @@
+#include <fcntl.h>
 #include <FLAC/stream_decoder.h>
+#include <io.h>
 #include <vorbis/vorbisfile.h>
 #include <windows.h>
 
@@ -20,6 +22,21 @@ struct CloseFile {
     void operator()(FILE* file) const { std::fclose(file); }
 };
 using OpenedFile = std::unique_ptr<FILE, CloseFile>;
+
+// Another program may hold the file with the right to delete it, which _wfopen doesn't allow.
+OpenedFile OpenShared(const wchar_t* name) {
+    const HANDLE handle = CreateFileW(name, GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE,
+                                      nullptr, OPEN_EXISTING, 0, nullptr);
+    if (handle == INVALID_HANDLE_VALUE) return nullptr;
+    const int file = _open_osfhandle(intptr_t(handle), _O_RDONLY | _O_BINARY);
+    if (file < 0) {
+        CloseHandle(handle);
+        return nullptr;
+    }
+    OpenedFile opened(_fdopen(file, "rb"));
+    if (!opened) _close(file);
+    return opened;
+}
 
 // The part of a file that holds the stream.
 struct Source {
@@ -287,7 +304,7 @@ bool FindOggInWav(Source& source) {
 }
 
 int Decode(const wchar_t* fileName, Decoded& out, float maxSeconds) {
-    Source source{OpenedFile(_wfopen(fileName, L"rb"))};
+    Source source{OpenShared(fileName)};
     if (!source.File) return PellwickNoFile;
     std::setvbuf(source.File.get(), nullptr, _IOFBF, 1 << 16);
     _fseeki64(source.File.get(), 0, SEEK_END);

@@ -119,8 +119,11 @@ static HANDLE OpenFileFor(const String& fileName, uint16_t mode) {
                            mode & (fmTemporary ^ fmCreate) ? FILE_FLAG_DELETE_ON_CLOSE : FILE_ATTRIBUTE_NORMAL,
                            nullptr);
     static constexpr DWORD access[] = {GENERIC_READ, GENERIC_WRITE, GENERIC_READ | GENERIC_WRITE};
-    return CreateFileW(fileName.c_str(), access[std::min(mode & 3, 2)], share, nullptr, OPEN_EXISTING,
-                       FILE_ATTRIBUTE_NORMAL, nullptr);
+    // Who only reads doesn't mind another program that holds the file with the right to delete it.
+    const bool sharesDeleting = share && (mode & 3) == fmOpenRead;
+    return CreateFileW(fileName.c_str(), access[std::min(mode & 3, 2)],
+                       share | (sharesDeleting ? FILE_SHARE_DELETE : 0), nullptr, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL,
+                       nullptr);
 }
 
 // Call it at once: it names what the system says now.

@@ -303,6 +303,24 @@ TEST(SampleFiles, WithRunsOfZerosTakeFewReads) {
     for (const wchar_t* name : {L"zeros.wav", L"zeros.wv", L"zeros.ogg"}) std::filesystem::remove(name);
 }
 
+TEST(SampleFiles, HeldByAProgramThatMayDeleteThemLoad) {
+    TWAVSample sample(2, sfInt16, 30000, true), loaded;
+    Fill(sample);
+    SaveWAVFile(sample, L"held.wav");
+    SaveWavPackFile(sample, L"held.wv", 0);
+    SaveOggFile(sample, L"held.flac", 0.5f);
+    SaveMP3File(sample, L"held.mp3", 128, nullptr);
+    WriteFile(L"held.aif", MakeAIFF());
+    for (const wchar_t* name : {L"held.wav", L"held.wv", L"held.flac", L"held.mp3", L"held.aif"}) {
+        const HANDLE holder =
+            CreateFileW(name, GENERIC_READ | DELETE, FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE, nullptr,
+                        OPEN_EXISTING, FILE_FLAG_DELETE_ON_CLOSE, nullptr);
+        ASSERT_NE(holder, INVALID_HANDLE_VALUE);
+        EXPECT_EQ(LoadSampleFile(loaded, name), lrOk) << StringToUtf8(name);
+        CloseHandle(holder);
+    }
+}
+
 TEST(SampleFiles, ADiskThatGoesAwayIsAReadError) {
     constexpr wchar_t name[] = L"away.wav";
     TWAVSample sample(2, sfInt16, 200000, true), loaded;
