@@ -70,8 +70,8 @@ static void Run() {
     TWAVSample sample;
     const String input = ParamStr(1), output = ParamStr(2);
     if (!FileExists(input)) throw Exception(L"There is no file " + input);
-    if (LoadSampleFile(sample, input) != 0 || sample.IsEmpty())
-        throw Exception(L"There is no readable audio in " + input);
+    const TLoadResult result = LoadSampleFile(sample, input);
+    if (result != lrOk) throw Exception(LoadFailure(result, L"Can't read " + input + L"."));
     sample.RegionsLocked = false;
     TArguments arguments;
     for (int quality = 9; !arguments.AtEnd();) Apply(sample, arguments.Take(), arguments, quality);

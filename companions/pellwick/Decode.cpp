@@ -159,7 +159,7 @@ int DecodeVorbis(Source& source, Decoded& out, float maxSeconds) {
     const vorbis_comment* comments = ov_comment(&file, 0);
     for (int i = 0; i < comments->comments; ++i) out.TakeComment(comments->user_comments[i]);
     if (!out.Begin(channels, int(rate), std::max<int64_t>(0, ov_pcm_total(&file, -1)), maxSeconds))
-        return PellwickNoMemory;
+        return PellwickTooLong;
 
     while (!out.Full()) {
         float** blocks;
@@ -228,7 +228,7 @@ void FlacMetadata(const FLAC__StreamDecoder*, const FLAC__StreamMetadata* metada
 // A damaged file may claim any length: the last of its frames tells whether that is true.
 int RefuseLength(FLAC__StreamDecoder* decoder, FlacReader& reader) {
     reader.IsSeeking = true;
-    return FLAC__stream_decoder_seek_absolute(decoder, reader.TooLong - 1) && reader.IsFound ? PellwickNoMemory
+    return FLAC__stream_decoder_seek_absolute(decoder, reader.TooLong - 1) && reader.IsFound ? PellwickTooLong
                                                                                              : PellwickDamaged;
 }
 

@@ -22,7 +22,8 @@ std::vector<String> ReadArguments(const std::function<void(const String& option,
 }
 
 void LoadSound(TWAVSample& sound, const String& file) {
-    if (LoadSampleFile(sound, file) != 0 || sound.IsEmpty()) throw Exception(L"Can't read " + ExtractFileName(file));
+    const TLoadResult result = LoadSampleFile(sound, file);
+    if (result != lrOk) throw Exception(LoadFailure(result, L"Can't read " + ExtractFileName(file) + L"."));
     sound.ConvertFormat(2, sfFloat32);
     if (!sound.EnsureInMemory()) throw EOutOfMemory();
 }

@@ -44,14 +44,21 @@ void TEditorDrops::DropFileTargetEnter(TObject*) {
 
 void TEditorDrops::DropFileTargetLeave(TObject*) {
     AimAt(NoRegion);
-    if (IsHinting) Editor.SetStatusText({});
+    // A refused file also leaves when it is dropped: then the user is told why once more.
+    const bool isDropped = (GetAsyncKeyState(VK_LBUTTON) | GetAsyncKeyState(VK_RBUTTON)) >= 0;
+    if (IsHinting) Editor.SetStatusText(isDropped ? Refusal : String());
     IsHinting = false;
+    Refusal.clear();
 }
 
 void TEditorDrops::DropFileTargetGetDropEffect(TShiftState shift, TPoint point, DWORD& effect) {
-    if (IsBusy() || Classify(DropFileTarget.Files[0]) == TKind::Refused) {
+    const String& fileName = DropFileTarget.Files[0];
+    if (IsBusy() || Classify(fileName) == TKind::Refused) {
         effect = DROPEFFECT_NONE;
-        return;
+        if (IsBusy()) return;
+        IsHinting = true;
+        Refusal = LoadFailure(lrUnknownType, ExtractFileName(fileName) + L" can't be loaded.");
+        return Editor.SetStatusText(Refusal);
     }
     // Shift means "append" here. That it also means "move" to the shell must not cost the user his file.
     if (shift.Has(ssShift) && DropFileTarget.Allowed & DROPEFFECT_COPY) effect = DROPEFFECT_COPY;
@@ -131,12 +138,12 @@ bool TEditorDrops::DropAudio(TShiftState shift, const String& fileName, DWORD& e
 
 bool TEditorDrops::FitFile(const String& fileName) {
     const TWaitCursor wait;
-    Dropped = LoadReplacement(*Editor.Sample, fileName);
-    if (Dropped && Dropped->IsEmpty()) Dropped.reset();
+    TLoadResult result;
+    Dropped = LoadReplacement(*Editor.Sample, fileName, &result);
     if (Dropped)
         PostMessageW(Editor.Handle(), WM_FITDROPPED, 0, 0);
     else
-        Editor.SetStatusText(L"Error while loading the file.");
+        Editor.SetStatusText(LoadFailure(result));
     return Dropped != nullptr;
 }
 

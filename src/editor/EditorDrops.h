@@ -43,6 +43,7 @@ private:
     double SelStart = -1, SelEnd = -1;    // the user's selection, while DropRegion is selected
     std::unique_ptr<TWAVSample> Dropped;  // waits for FitDropped
     bool IsHinting = false;               // the status line says what would happen
+    String Refusal;                       // or why nothing would
 };
 
 // Notes of the first channel as steps of pitch, or as peaks. Division is that of the MIDI file.

@@ -20,8 +20,9 @@ bool TEditorDrops::ImportAudioEnvelope(const String& fileName) {
     if (!Editor.Envelope) return false;
     const TWaitCursor wait;
     TWAVSample sample;
-    if (LoadSampleFile(sample, fileName) != lrOk || sample.IsEmpty()) {
-        Editor.SetStatusText(L"Error while loading the file.");
+    const TLoadResult result = LoadSampleFile(sample, fileName);
+    if (result != lrOk) {
+        Editor.SetStatusText(LoadFailure(result));
         return false;
     }
     const std::unique_ptr<TCustomMEnvelope> curve = Editor.Envelope->Clone();

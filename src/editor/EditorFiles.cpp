@@ -65,8 +65,6 @@ bool TEditorFiles::LoadSample(const String& fileName, TLoadResult& result) {
 }
 
 TLoadedSample TEditorFiles::ReadSample(const String& fileName, TLoadResult& result) const {
-    result = lrUnknownType;
-    if (GetSampleFileType(ExtractFileExt(fileName)) == ftUnknown) return {};
     const TWaitCursor wait;
     const TFileMark file(fileName);
     TLoadedSample loaded{LoadReplacement(*Editor.Sample, fileName, &result), file};

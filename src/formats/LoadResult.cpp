@@ -5,10 +5,14 @@
 #include "dsp/SoundProcs.h"
 
 String LoadFailure(TLoadResult result, const String& failure) {
+    if (result == lrUnknownType) return failure + L" This kind of file isn't supported.";
     if (result == lrNoLibrary) return failure + L" " + MissingLibrary;
     if (result == lrNoNumbers) return failure + L" It contains values that are no numbers.";
     if (result == lrNoLoop) return failure + L" It is damaged, or another program's REX file.";
     if (result == lrNoMemory) return failure + L" There is not enough memory.";
+    if (result == lrTooLong) return failure + L" It would take more than 2 GB of memory.";
+    if (result == lrManyChannels) return failure + L" It has more than two channels.";
+    if (result == lrRF64) return failure + L" RF64 files aren't supported.";
     return failure;
 }
 

@@ -17,6 +17,9 @@ enum TLoadResult {
     lrNoClipboard = 7,  // there is no audio on the clipboard
     lrNoNumbers = 8,    // some values are infinite or none at all: one of them would silence everything
     lrNoLoop = 9,       // damaged, or a sliced loop of another program
+    lrTooLong = 10,     // more than MaxSampleBytes
+    lrManyChannels = 11,
+    lrRF64 = 12,  // a WAV file with 64-bit sizes
 };
 constexpr wchar_t MissingLibrary[] = L"The library for this kind of file is missing. Please install the plug-in again.";
 // For the user, with the reason where it is one that helps.

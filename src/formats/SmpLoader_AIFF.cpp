@@ -137,7 +137,8 @@ TLoadResult ReadChunks(std::span<const uint8_t> bytes, TAIFFFile& out) {
     const TCommon& common = *out.Common;
     if (type == "AIFC" && common.Compression != "sowt") return lrUnreadable;
     if (common.Frames == 0) return lrNoFrames;
-    if (common.Channels < 1 || common.Channels > 2 || common.Bits < 1 || common.Bits > 32) return lrUnreadable;
+    if (common.Channels > 2) return lrManyChannels;
+    if (common.Channels < 1 || common.Bits < 1 || common.Bits > 32) return lrUnreadable;
     return lrOk;
 }
 

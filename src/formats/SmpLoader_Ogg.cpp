@@ -35,10 +35,11 @@ void UnloadPellwickLibrary() {
 }
 
 static TLoadResult TakeDecoded(const PellwickInfo& info, TWAVSample& sample) {
-    if ((info.Channels != 1 && info.Channels != 2) || info.SampleRate < 1) return lrUnreadable;
+    if (info.Channels > 2) return lrManyChannels;
+    if (info.Channels < 1 || info.SampleRate < 1) return lrUnreadable;
     sample.SetFormat(info.Channels, sfFloat32);
-    if (info.FrameCount > MaxSampleBytes >> sample.FrameShift || !sample.Allocate(info.FrameCount, false))
-        return lrNoMemory;
+    if (info.FrameCount > MaxSampleBytes >> sample.FrameShift) return lrTooLong;
+    if (!sample.Allocate(info.FrameCount, false)) return lrNoMemory;
     if (!sample.IsEmpty()) sample.WriteChannels({info.Frames[0], info.Frames[info.Channels - 1]}, 0, sample.Length - 1);
     sample.SetSampleRate(info.SampleRate, 0);
     if (info.Title) sample.Title = TextToString(info.Title);
@@ -50,6 +51,7 @@ static TLoadResult ResultOf(int code) {
     return code == PellwickNoFile     ? lrNoFile
            : code == PellwickNotOurs  ? lrOtherFormat
            : code == PellwickNoMemory ? lrNoMemory
+           : code == PellwickTooLong  ? lrTooLong
                                       : lrUnreadable;
 }
 

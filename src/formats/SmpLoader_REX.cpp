@@ -24,9 +24,9 @@ String CreatorText(const REXCreatorInfo& creator) {
                         "\r\nURL: " + creator.Url + "\r\nEmail: " + creator.Email + "\r\n\r\n" + creator.Text);
 }
 
-bool Import(REXHandle loop, TWAVSample& sample) {
+TLoadResult Import(REXHandle loop, TWAVSample& sample) {
     REXInfo info = {};
-    if (REX().GetInfo(loop, sizeof info, &info) != REXOk) return false;
+    if (REX().GetInfo(loop, sizeof info, &info) != REXOk) return lrUnreadable;
     REXCreatorInfo creator = {};
     if (REX().GetCreatorInfo(loop, sizeof creator, &creator) == REXOk) sample.Comment = CreatorText(creator);
 
@@ -46,9 +46,9 @@ bool Import(REXHandle loop, TWAVSample& sample) {
         region.Time = double(slice.PpqPosition) / REXPpqPerBeat;
         longest = std::max(longest, slice.Frames);
         length += slice.Frames;
-        if (length > mostFrames) return false;
+        if (length > mostFrames) return lrTooLong;
     }
-    if (!sample.Allocate(length, true)) return false;  // silent: slices may fail to render
+    if (!sample.Allocate(length, true)) return lrNoMemory;  // silent: slices may fail to render
 
     std::vector<float> left(size_t(longest) + 1), right(sample.Channels > 1 ? left.size() : 0);
     for (int i = 0; i < info.SliceCount; ++i) {
@@ -63,7 +63,7 @@ bool Import(REXHandle loop, TWAVSample& sample) {
     sample.Flags |= wfFileRegions;
     if (sample.ImportRegions) sample.Regions = std::move(slices);
     sample.FitToAllowedFormat(false);
-    return true;
+    return lrOk;
 }
 
 }  // namespace
@@ -78,8 +78,10 @@ TLoadResult LoadREXFile(const String& fileName, TWAVSample& sample) {
                                ? REX().Create(&loop.Handle, file.data(), int32_t(file.size()), nullptr, nullptr)
                                : int32_t(REXNotALoop);
         if (result == REXNotALoop) return lrNoLoop;
-        if (result != REXOk || !Import(loop.Handle, sample)) return lrUnreadable;
-        sample.FileName = fileName;
-        return lrOk;
+        if (result == REXNoMemory) return lrNoMemory;
+        if (result != REXOk) return lrUnreadable;
+        const TLoadResult imported = Import(loop.Handle, sample);
+        if (imported == lrOk) sample.FileName = fileName;
+        return imported;
     });
 }

@@ -28,13 +28,13 @@ static void ConvertBlock(const int32_t* source, uint8_t* dest, int64_t count, in
     }
 }
 
-static void UnpackFrames(TWavpackDecoder& decoder, TWAVSample& sample, bool isFloat, int bits) {
+static TLoadResult UnpackFrames(TWavpackDecoder& decoder, TWAVSample& sample, bool isFloat, int bits) {
     constexpr int64_t Trusted = 1 << 24;  // more than that has to be there before memory is taken for it
     const int64_t announced = decoder.GetNumSamples();
     const int64_t most = MaxSampleBytes >> sample.FrameShift;
     TFrameBuffer frames;
     const auto resize = [&](int64_t length) {
-        if (length > most || !frames.Resize(size_t(length) << sample.FrameShift)) throw EOutOfMemory();
+        if (!frames.Resize(size_t(length) << sample.FrameShift)) throw EOutOfMemory();
     };
     resize(announced <= Trusted ? announced : 0);
 
@@ -43,6 +43,7 @@ static void UnpackFrames(TWavpackDecoder& decoder, TWAVSample& sample, bool isFl
     int count;
     do {
         count = decoder.UnpackSamples(block.data(), BlockFrames);
+        if (length + count > most) return lrTooLong;
         const size_t end = size_t(length + count) << sample.FrameShift;
         if (end > frames.Size()) resize(length + count);
         ConvertBlock(block.data(), frames.Get() + (length << sample.FrameShift), int64_t(count) * sample.Channels,
@@ -52,9 +53,10 @@ static void UnpackFrames(TWavpackDecoder& decoder, TWAVSample& sample, bool isFl
     } while (count == BlockFrames);
     resize(length);
     sample.AttachData(std::move(frames), int(length));
+    return lrOk;
 }
 
-static void Unpack(TWAVSample& sample, TStream& stream) {
+static TLoadResult Unpack(TWAVSample& sample, TStream& stream) {
     const TOutsideCall call;
     TWavpackDecoder decoder(stream, OPEN_WRAPPER | OPEN_2CH_MAX, 0);
     const bool isFloat = decoder.GetMode() & MODE_FLOAT;
@@ -64,19 +66,18 @@ static void Unpack(TWAVSample& sample, TStream& stream) {
     sample.SetFormat(channels, wide ? sfFloat32 : sfInt16);
     sample.SetSampleRate(decoder.GetSampleRate(), 0);
     // Values with fewer bits than their bytes hold come at the top of those.
-    UnpackFrames(decoder, sample, isFloat, 8 * decoder.GetBytesPerSample());
+    const TLoadResult result = UnpackFrames(decoder, sample, isFloat, 8 * decoder.GetBytesPerSample());
+    if (result != lrOk) return result;
 
     TParseWAV parser(sample);
     parser.DataPreloaded = parser.DataAbsent = true;
     parser.ParseMemory(decoder.GetWrapper(true));
+    return lrOk;
 }
 
 TLoadResult LoadWavPackStream(TWAVSample& sample, TStream& stream) {
     if (!BindWavPackLibrary()) return lrNoLibrary;
-    return RunLoader(sample, [&] {
-        Unpack(sample, stream);
-        return lrOk;
-    });
+    return RunLoader(sample, [&] { return Unpack(sample, stream); });
 }
 
 TLoadResult LoadWavPackFile(TWAVSample& sample, const String& fileName) {
@@ -84,9 +85,9 @@ TLoadResult LoadWavPackFile(TWAVSample& sample, const String& fileName) {
     return RunLoader(sample, [&] {
         TFileStream file(fileName, fmOpenRead | fmShareDenyWrite);
         TReadAheadStream ahead(file);  // the library looks for blocks behind the last one
-        Unpack(sample, ahead);
-        sample.FileName = fileName;
-        return lrOk;
+        const TLoadResult result = Unpack(sample, ahead);
+        if (result == lrOk) sample.FileName = fileName;
+        return result;
     });
 }
 

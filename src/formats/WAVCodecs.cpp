@@ -105,7 +105,8 @@ static int ConvertPlain(const TByteSource& source, TFrameBuffer& dest, const TWa
     const int align = from->BlockAlign;
     const int64_t count = int64_t(source.Size()) / align;
     const int64_t size = count * channels * (toFloat ? 4 : 2);
-    if (size > MaxSampleBytes || !dest.Resize(size_t(size))) return crNoMemory;
+    if (size > MaxSampleBytes) return crTooLong;
+    if (!dest.Resize(size_t(size))) return crNoMemory;
 
     if (kind == (toFloat ? TPlain::Float32 : TPlain::Int16) && channels == from->Channels) {
         // Straight into place it would take longer: the system is slow to write into fresh memory.
@@ -277,7 +278,8 @@ static int ConvertWithCodec(const TByteSource& source, TFrameBuffer& dest, const
             return left == 0 ? crOk : crFailed;  // some codecs refuse to be asked for more
         const DWORD used = std::min(header.cbSrcLengthUsed, header.cbSrcLength);
         const DWORD made = std::min(header.cbDstLengthUsed, outSize);
-        if (produced + made > size_t(MaxSampleBytes) || !dest.Resize(produced + made)) return crNoMemory;
+        if (produced + made > size_t(MaxSampleBytes)) return crTooLong;
+        if (!dest.Resize(produced + made)) return crNoMemory;
         if (made) std::memcpy(dest.Get() + produced, out.data(), made);
         produced += made;
         done += used;

@@ -10,6 +10,7 @@ enum TConvertResult {
     crNoHeader = 3,
     crFailed = 4,
     crNoMemory = 5,
+    crTooLong = 6,  // more than MaxSampleBytes
 };
 
 // Dest gets new bytes in DestFormat; after a failure it is empty. A sample that is being encoded tells some codecs

@@ -16,6 +16,7 @@ TLoadResult TParseWAV::Parse(const TByteSource& image) {
     TLoadResult result = lrOtherFormat;
     uint32_t header[3] = {};
     if (image.Size() >= 16) image.Read(0, header, sizeof header);
+    if (header[0] == ChunkId("RF64") && header[2] == ChunkId("WAVE")) result = lrRF64;
     if (header[0] == ChunkId("RIFF") && header[2] == ChunkId("WAVE")) {
         // Sizes that were never filled in: the writer was stopped, or wrote into a pipe.
         constexpr size_t smallestHeader = 44;

@@ -76,7 +76,10 @@ void TParseWAV::ReadData(const TByteSource& chunk) {
         if (KeepDataMapped(chunk)) return;
     }
     TFrameBuffer frames;
-    if (ConvertWAVData(chunk, frames, Format, wanted) != crOk) return;
+    const int converted = ConvertWAVData(chunk, frames, Format, wanted);
+    if (converted == crNoMemory) DataResult = lrNoMemory;
+    if (converted == crTooLong) DataResult = lrTooLong;
+    if (converted != crOk) return;
     int length = int(frames.Size() >> Sample.FrameShift);
     // MPEG decoders add silence in front, so there the count doesn't tell where the end is.
     const bool isBlocks =

@@ -117,6 +117,7 @@ TEST_F(EditorDrops, AFileThatCannotBeUsedStaysWhereItIs) {
     Drop(L"broken.wav", true);
     EXPECT_EQ(Status, L"Error while loading the file.");
     EXPECT_EQ(Drop(L"notes.mid"), drCancel);
+    EXPECT_EQ(Status, L"notes.mid can't be loaded. This kind of file isn't supported.");
     EXPECT_EQ(Sample->Length, 480000);
     EXPECT_TRUE(std::filesystem::exists(Folder / "broken.wav"));
 

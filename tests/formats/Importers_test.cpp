@@ -55,7 +55,7 @@ TEST(AIFF, SaysWhatIsWrong) {
         {file("AIFC", 1, 100, 12, "sowt"), lrOk, 100},
         {file("AIFC", 1, 100, 16, "NONE"), lrUnreadable, 0},
         {file("AIFF", 1, 100, 33, ""), lrUnreadable, 0},
-        {file("AIFF", 3, 100, 16, ""), lrUnreadable, 0},
+        {file("AIFF", 3, 100, 16, ""), lrManyChannels, 0},
         {file("AIFF", 1, 0, 16, ""), lrNoFrames, 0},
         {file("WAVE", 1, 100, 16, ""), lrOtherFormat, 0},
         {TFileBytes().Text("FO"), lrOtherFormat, 0},

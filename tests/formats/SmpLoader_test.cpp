@@ -22,6 +22,7 @@
 #include "formats/WAVFiles.h"
 #include "sample/DSP_Resample.h"
 #include "support/DiskFaults.h"
+#include "support/GuardedBytes.h"
 #include "support/SharedFolder.h"
 
 // Two different tones, on 24-bit steps.
@@ -318,6 +319,50 @@ TEST(SampleFiles, HeldByAProgramThatMayDeleteThemLoad) {
         ASSERT_NE(holder, INVALID_HANDLE_VALUE);
         EXPECT_EQ(LoadSampleFile(loaded, name), lrOk) << StringToUtf8(name);
         CloseHandle(holder);
+    }
+}
+
+TEST(SampleFiles, ThatFindTooLittleMemoryAreNotCalledDamaged) {
+    TWAVSample sample(2, sfFloat32, 100000, true), loaded;
+    Fill(sample);
+    SaveWAVFile(sample, L"large.wav");
+    SaveWavPackFile(sample, L"large.wv", 0);
+    SaveOggFile(sample, L"large.flac", 0.5f);
+    for (const wchar_t* name : {L"large.wav", L"large.wv", L"large.flac"}) {
+        const FailingAllocation failing(1, size_t(sample.DataSize()));
+        EXPECT_EQ(LoadSampleFile(loaded, name), lrNoMemory) << StringToUtf8(name);
+        EXPECT_TRUE(failing.HasFailed());
+        std::filesystem::remove(name);
+    }
+}
+
+// A failure tells what the user can do something about.
+TEST(SampleFiles, ThatCannotBeLoadedSayWhy) {
+    constexpr size_t size = 2500000000;
+    TFileBytes wav;
+    wav.Text("RIFF").Little<4>(size + 36).Text("WAVEfmt ").Little<4>(16).Little<2>(1, 2).Little<4>(48000, 192000);
+    wav.Little<2>(4, 16).Text("data").Little<4>(size);
+    WriteFile(L"long.wav", wav);
+    TFileStream(L"long.wav", fmOpenReadWrite).SetSize(int64_t(size) + 44);
+    WriteFile(L"sizes.wav", TFileBytes().Text("RF64").Little<4>(-1).Text("WAVEds64").Little<4>(28).Zeros(28));
+    WriteFile(L"notes.txt", TFileBytes().Text("Hello"));
+    TFileBytes flac;  // 48 silent frames in four channels
+    flac.Text("fLaC")
+        .Big<4>(0x80000022, 0x10001000, 0x00001500, 0x00150BB8, 0x06F00000, 0x00300000, 0x00000000, 0x00000000,
+                0x00000000, 0x0000FFF8, 0x6A38002F, 0x0B000000, 0x00000000, 0x00000000)
+        .Big<1>(0x00, 0x70, 0x70);
+    WriteFile(L"four.flac", flac);
+    const struct {
+        const wchar_t *Name, *Reason;
+    } cases[] = {{L"long.wav", L"2 GB"},
+                 {L"sizes.wav", L"RF64"},
+                 {L"notes.txt", L"kind of file"},
+                 {L"four.flac", L"two channels"}};
+    TWAVSample loaded;
+    for (const auto& [name, reason] : cases) {
+        const String text = LoadFailure(LoadSampleFile(loaded, name));
+        EXPECT_NE(text.find(reason), String::npos) << StringToUtf8(text);
+        std::filesystem::remove(name);
     }
 }
 

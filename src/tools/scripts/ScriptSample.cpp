@@ -221,7 +221,7 @@ void TSample::PasteFromTo(TSample* source, int& x1, int& x2, int mode) {
 // The old sound stays when there is no new one.
 void TSample::Load(TLoadResult result, TWAVSample&& loaded, const String& what) {
     if (result == lrNoMemory) throw EOutOfMemory();
-    if (result != lrOk) throw Exception(what + L" can't be loaded");
+    if (result != lrOk) throw Exception(LoadFailure(result, what + L" can't be loaded."));
     if (!loaded.EnsureInMemory()) throw EOutOfMemory();
     Edit([&] { Sample->Assign(std::move(loaded), spReplacement); });
 }
