@@ -108,7 +108,7 @@ static void TakeProperties(TWAVSample& sample, TWAVSample& source, bool withRate
 }
 
 static void PutBack(TWAVSample& sample, const TWAVSample& before) {
-    sample.CloseMapping();
+    sample.CloseSourceFile();
     sample.SetFormat(before.Channels, before.Format);
     sample.Length = before.Length;
     if (!before.IsEmpty()) std::memcpy(sample.FramePtr(0), before.FramePtr(0), size_t(before.DataSize()));

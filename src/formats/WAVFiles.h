@@ -60,7 +60,7 @@ private:
     void ReadChunk(uint32_t id, TBytes chunk);
 
     void ReadData(const TByteSource& chunk);
-    bool KeepDataMapped(const TByteSource& chunk);
+    bool LeaveDataInFile(const TByteSource& chunk);
     void ReadSampler(TBytes chunk);
     void ReadInstrument(TBytes chunk);
     void ReadAcid(TBytes chunk);

@@ -73,7 +73,7 @@ void TParseWAV::ReadData(const TByteSource& chunk) {
     if (Format.EffectiveTag() == wanted->Tag && Format->BitsPerSample == wanted->BitsPerSample &&
         Format->BlockAlign == wanted->BlockAlign) {
         Sample.Flags |= wfStoredAsIs;
-        if (KeepDataMapped(chunk)) return;
+        if (LeaveDataInFile(chunk)) return;
     }
     TFrameBuffer frames;
     const int converted = ConvertWAVData(chunk, frames, Format, wanted);
@@ -91,12 +91,12 @@ void TParseWAV::ReadData(const TByteSource& chunk) {
 }
 
 // Leaves long audio in its file. Only what lies there as it would in memory can stay.
-bool TParseWAV::KeepDataMapped(const TByteSource& chunk) {
+bool TParseWAV::LeaveDataInFile(const TByteSource& chunk) {
     const int64_t length = int64_t(chunk.Size()) >> Sample.FrameShift;
-    if (MapLongFiles && Sample.FramesToMs(double(length)) >= 30000) Sample.KeepMapped = true;
+    if (LeaveLongFiles && Sample.FramesToMs(double(length)) >= 30000) Sample.LeaveInFile = true;
     const auto offset = int64_t(chunk.Start());
-    if (!Sample.KeepMapped || FileName.empty() || length == 0 || offset % Sample.BytesPerSample() != 0) return false;
-    Sample.Mapping = std::make_shared<TMappedFile>(FileName);
+    if (!Sample.LeaveInFile || FileName.empty() || length == 0 || offset % Sample.BytesPerSample() != 0) return false;
+    Sample.SourceFile = std::make_shared<TSourceFile>(FileName);
     Sample.DataOffset = offset;
     Sample.Length = int(length);
     DataResult = lrOk;

@@ -272,17 +272,18 @@ int64_t SaveWAVToStream(TWAVSample& sample, TStream& stream, int first, int last
 
 void SaveWAVRange(TWAVSample& sample, const String& fileName, int first, int last, int flags, int mode) {
     // A file that samples read from can't be replaced, only moved: copies of the sample may still read from it.
-    const bool isOwn = sample.Mapping && SameText(ExpandFileName(sample.Mapping->FileName), ExpandFileName(fileName));
-    std::shared_ptr<TMappedFile> mapping = isOwn ? sample.Mapping : nullptr;
+    const bool isOwn =
+        sample.SourceFile && SameText(ExpandFileName(sample.SourceFile->FileName), ExpandFileName(fileName));
+    std::shared_ptr<TSourceFile> file = isOwn ? sample.SourceFile : nullptr;
     if (isOwn && !sample.EnsureInMemory()) throw EOutOfMemory();
-    if (mapping.use_count() == 1) mapping.reset();  // there are none
+    if (file.use_count() == 1) file.reset();  // there are none
     TSafeFileStream stream(fileName);
     SaveWAVToStream(sample, stream, first, last, flags, mode);
-    if (mapping) mapping->MoveAway();
+    if (file) file->MoveAway();
     try {
         stream.Commit();
     } catch (...) {
-        if (mapping) mapping->Restore();
+        if (file) file->Restore();
         throw;
     }
 }

@@ -4,7 +4,7 @@
 //
 // Set the quality, then the source, then the speed (again whenever the pitch changes), then call Render as often as
 // needed. Above speed 1 the kernel becomes a low-pass, so nothing aliases. One thread drives a resampler; rendering and
-// SetSpeed never allocate or lock, and a mapped sample is read through the resampler's own view.
+// SetSpeed never allocate or lock, and a sample that was left in its file is read through the resampler's own view.
 #include <span>
 
 #include "dsp/ElastiqueAPI.h"

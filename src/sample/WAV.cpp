@@ -12,7 +12,7 @@ uint8_t AllowedSampleChannels = 1 << 1 | 1 << 2;
 uint8_t AllowedSampleFormats = 1 << sfInt16 | 1 << sfFloat32;
 bool ImportPitchData = true;
 bool ImportLoopFlag = true;
-bool MapLongFiles = false;
+bool LeaveLongFiles = false;
 AnsiString SampleSoftwareName;
 
 // ---- Lifecycle
@@ -49,8 +49,8 @@ void TWAVSample::Assign(const TWAVSample& source, int parts) {
     if (parts & (spData | spTakeData)) {
         FreeData(true);
         SetFormat(source.Channels, source.Format);
-        if (source.Mapping) {
-            Mapping = source.Mapping;
+        if (source.SourceFile) {
+            SourceFile = source.SourceFile;
             DataOffset = source.DataOffset;
             Length = source.Length;
         } else if (Data.Resize(size_t(source.DataSize()))) {
@@ -70,7 +70,7 @@ void TWAVSample::Assign(TWAVSample&& source, int parts) {
     source.StopStreaming();
     Length = source.Length;
     Data = std::move(source.Data);
-    Mapping = std::move(source.Mapping);
+    SourceFile = std::move(source.SourceFile);
     DataOffset = source.DataOffset;
     source.DetachData();
     AssignProperties(source, parts);
@@ -115,7 +115,7 @@ void TWAVSample::AssignProperties(const TWAVSample& source, int parts) {
         RateRatio = source.RateRatio;
     }
     if (parts & spViewFlags) {
-        KeepMapped = source.KeepMapped;
+        LeaveInFile = source.LeaveInFile;
         ImportRegions = source.ImportRegions;
         ImportSlices = source.ImportSlices;
     }

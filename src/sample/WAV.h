@@ -2,7 +2,7 @@
 // One piece of audio with everything that files and the editor know about it. The folder formats loads and saves it.
 //
 // The frames are interleaved, mono or stereo, as 16-bit integers or 32-bit floats. They lie in memory (Data) or stay
-// in their file (Mapping), read through a TWAVMapView; every operation that changes frames brings them into memory
+// in their file (SourceFile), read through a TWAVMapView; every operation that changes frames brings them into memory
 // first. Positions are frame indexes, and the last frame of a range belongs to it. Of a range that reaches beyond the
 // data everything uses the part inside; an empty or reversed one does nothing and measures 0.
 // A sample belongs to one thread at a time: whoever shares one holds a lock around it.
@@ -142,11 +142,11 @@ public:
     void AttachData(TFrameBuffer buffer, int length);
     void DetachData();
     void FreeData(bool resetLength);
-    void CloseMapping();
-    bool IsInMemory() const { return !Mapping; }
+    void CloseSourceFile();
+    bool IsInMemory() const { return !SourceFile; }
     [[nodiscard]] bool EnsureInMemory();  // False: no memory or unreadable, and nothing has changed
     [[nodiscard]] bool LoadIntoMemory() { return EnsureInMemory(); }
-    void StartStreaming();  // reads a mapped sample ahead of its play position
+    void StartStreaming();  // reads a sample in its file ahead of its play position
     void StopStreaming();
 
     // -- Conversion
@@ -255,12 +255,12 @@ public:
     double StoredRate = 44100;  // the rate that the positions of companion files refer to
     int Length = 0;             // frames
     TFrameBuffer Data;
-    std::shared_ptr<TMappedFile> Mapping;
-    int64_t DataOffset = 0;  // of frame 0 in the mapped file
+    std::shared_ptr<TSourceFile> SourceFile;
+    int64_t DataOffset = 0;  // of frame 0 in that file
     TWAVMapView View;
     std::unique_ptr<TWAVStreaming> Streamer;
 
-    bool KeepMapped = false;  // view flags: what loading a WAV file does
+    bool LeaveInFile = false;  // view flags: what loading a WAV file does
     bool ImportRegions = true;
     bool ImportSlices = false;
 
@@ -298,5 +298,5 @@ extern uint8_t AllowedSampleChannels;  // bit n: samples may have n channels
 extern uint8_t AllowedSampleFormats;   // bit n: samples may have format n
 extern bool ImportPitchData;           // loading takes the root note and fine tune from files
 extern bool ImportLoopFlag;
-extern bool MapLongFiles;              // leaves audio of 30 s and more in its file
+extern bool LeaveLongFiles;            // leaves audio of 30 s and more in its file
 extern AnsiString SampleSoftwareName;  // named in written files

@@ -19,19 +19,19 @@ static int64_t GranuleAbove(int64_t offset) {
 
 // ---- The file
 
-TMappedFile::TMappedFile(const String& fileName)
+TSourceFile::TSourceFile(const String& fileName)
     : FileName(ExpandFileName(fileName)),
       Handle(CreateFileW(FileName.c_str(), GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_DELETE, nullptr, OPEN_EXISTING,
                          FILE_FLAG_OVERLAPPED, nullptr)) {
     if (Handle == INVALID_HANDLE_VALUE) throw EStreamError(L"Cannot open file \"" + FileName + L"\"");
 }
 
-TMappedFile::~TMappedFile() {
+TSourceFile::~TSourceFile() {
     CloseHandle(Handle);
     if (!MovedName.empty()) DeleteFileW(MovedName.c_str());
 }
 
-bool TMappedFile::Read(int64_t offset, void* dest, size_t size) const {
+bool TSourceFile::Read(int64_t offset, void* dest, size_t size) const {
     OVERLAPPED request{};
     request.Offset = DWORD(offset);
     request.OffsetHigh = DWORD(offset >> 32);
@@ -45,14 +45,14 @@ bool TMappedFile::Read(int64_t offset, void* dest, size_t size) const {
     return isRead && done == size;
 }
 
-void TMappedFile::MoveAway() {
+void TSourceFile::MoveAway() {
     if (!MovedName.empty()) return;
     const String name = ExtractFilePath(FileName) + L"~" + IntToStr(GetCurrentProcessId()) + L"-" +
                         IntToStr(int64_t(reinterpret_cast<intptr_t>(this))) + L".old";
     if (MoveFileW(FileName.c_str(), name.c_str())) MovedName = name;
 }
 
-void TMappedFile::Restore() {
+void TSourceFile::Restore() {
     if (!MovedName.empty() && MoveFileW(MovedName.c_str(), FileName.c_str())) MovedName.clear();
 }
 
@@ -64,7 +64,7 @@ void TWAVMapView::Close() {
     Used = false;
 }
 
-bool TWAVMapView::Map(const TMappedFile& file, int64_t offset, int64_t size) {
+bool TWAVMapView::ReadWindow(const TSourceFile& file, int64_t offset, int64_t size) {
     WindowSize = 0;
     if (size <= 0 || (size_t(size) > Window.Size() && !Window.Resize(size_t(size)))) return false;
     if (!file.Read(offset, Window.Get(), size_t(size))) return false;
@@ -76,7 +76,7 @@ bool TWAVMapView::Map(const TMappedFile& file, int64_t offset, int64_t size) {
 const uint8_t* TWAVMapView::GetFrames(const TWAVSample& sample, int first, int last) {
     if (sample.IsEmpty()) return nullptr;
     sample.ClampRange(first, last);
-    if (!sample.Mapping) return sample.FramePtr(first);
+    if (!sample.SourceFile) return sample.FramePtr(first);
 
     const int64_t from = sample.DataOffset + (int64_t(first) << sample.FrameShift);
     const int64_t to = sample.DataOffset + ((int64_t(last) + 1) << sample.FrameShift);
@@ -84,7 +84,7 @@ const uint8_t* TWAVMapView::GetFrames(const TWAVSample& sample, int first, int l
         const int64_t offset = GranuleBelow(from);
         const int64_t size = std::min(std::max(GranuleAbove(to - offset), 2 * Granularity),
                                       sample.DataOffset + sample.DataSize() - offset);
-        if (!Map(*sample.Mapping, offset, size)) return nullptr;
+        if (!ReadWindow(*sample.SourceFile, offset, size)) return nullptr;
     }
     return Window.Get() + (from - WindowOffset);
 }
@@ -113,7 +113,7 @@ bool TWAVMapView::ReadFrames(const TWAVSample& sample, void* dest, int first, in
 }
 
 bool TWAVMapView::ReadAhead(const TWAVSample& sample, int first, int last) {
-    if (!sample.Mapping || sample.IsEmpty()) return false;
+    if (!sample.SourceFile || sample.IsEmpty()) return false;
     int64_t window = GranuleBelow(Round64(sample.MsToFrames(300)) << sample.FrameShift);
     window = std::max(window, Granularity);
     sample.ClampRange(first, last);
@@ -122,8 +122,9 @@ bool TWAVMapView::ReadAhead(const TWAVSample& sample, int first, int last) {
     if (Used && stop >= WindowOffset) start = std::min(std::max(start, WindowOffset + window), stop);
     if (Used && start == WindowOffset) return false;
 
-    const bool mapped = Map(*sample.Mapping, start, std::min(window, sample.DataOffset + sample.DataSize() - start));
+    const bool isRead =
+        ReadWindow(*sample.SourceFile, start, std::min(window, sample.DataOffset + sample.DataSize() - start));
     WindowOffset = start;
     Used = true;
-    return mapped;
+    return isRead;
 }

@@ -10,11 +10,11 @@ class TWAVSample;
 
 // The file, shared by the samples that read their frames from it and closed with the last of them. It is read, not
 // mapped into the address space: there, a disk or network that goes away would end the process.
-struct TMappedFile {
-    explicit TMappedFile(const String& fileName);  // raises when it can't be opened
-    TMappedFile(const TMappedFile&) = delete;
-    TMappedFile& operator=(const TMappedFile&) = delete;
-    ~TMappedFile();
+struct TSourceFile {
+    explicit TSourceFile(const String& fileName);  // raises when it can't be opened
+    TSourceFile(const TSourceFile&) = delete;
+    TSourceFile& operator=(const TSourceFile&) = delete;
+    ~TSourceFile();
 
     bool Read(int64_t offset, void* dest, size_t size) const;  // threads don't wait for each other
 
@@ -30,8 +30,8 @@ private:
     String MovedName;
 };
 
-// A window onto the frames of a sample: of a mapped one, only the part in use lies in memory. A sample in memory gives
-// its own frames, so readers needn't tell the two apart. Every thread uses its own view.
+// A window onto the frames of a sample: of one in its file, only the part in use lies in memory. A sample in memory
+// gives its own frames, so readers needn't tell the two apart. Every thread uses its own view.
 class TWAVMapView {
 public:
     TWAVMapView() = default;
@@ -56,7 +56,7 @@ public:
     bool ReadAhead(const TWAVSample& sample, int first, int last);
 
 private:
-    bool Map(const TMappedFile& file, int64_t offset, int64_t size);
+    bool ReadWindow(const TSourceFile& file, int64_t offset, int64_t size);
 
     TFrameBuffer Window;
     int64_t WindowOffset = 0, WindowSize = 0;  // in the file; no size: there is none

@@ -196,7 +196,7 @@ void TWAVSample::SweepFade(int first, int last, bool fadeOut, double amount) {
 
 // ---- Measuring
 
-// Calls Use(values, count) for the values of the range, block by block, as floats. Reads mapped samples too.
+// Calls Use(values, count) for the values of the range, block by block, as floats. Reads samples in their files, too.
 template <class TUse>
 static void ForEachBlock(const TWAVSample& sample, int first, int last, const TUse& use) {
     constexpr int Block = 4096;

@@ -34,21 +34,21 @@ void TWAVSample::DetachData() {
 }
 
 void TWAVSample::FreeData(bool resetLength) {
-    CloseMapping();
+    CloseSourceFile();
     Data.Free();
     if (resetLength) Length = 0;
     Changed(false);
 }
 
-void TWAVSample::CloseMapping() {
-    if (!Mapping) return;
+void TWAVSample::CloseSourceFile() {
+    if (!SourceFile) return;
     StopStreaming();
     View.Close();
-    Mapping.reset();
+    SourceFile.reset();
 }
 
 bool TWAVSample::EnsureInMemory() {
-    if (!Mapping) return true;
+    if (!SourceFile) return true;
     TFrameBuffer copy;
     if (!copy.Resize(size_t(DataSize()))) return false;
     TWAVMapView view;
@@ -59,7 +59,7 @@ bool TWAVSample::EnsureInMemory() {
         std::memcpy(copy.Get() + (int64_t(first) << FrameShift), frames, size_t(count) << FrameShift);
     }
     view.Close();
-    CloseMapping();
+    CloseSourceFile();
     Data = std::move(copy);
     return true;
 }
@@ -78,7 +78,7 @@ void TWAVSample::WriteData(TStream& stream, int first, int last) {
     for (; first <= last; first += BlockFrames) {
         const int count = std::min(BlockFrames, last - first + 1);
         const uint8_t* frames = view.GetFramesToWrite(*this, first, first + count - 1, mended);
-        if (!frames) throw EStreamError(L"The audio can't be read from \"" + Mapping->FileName + L"\"");
+        if (!frames) throw EStreamError(L"The audio can't be read from \"" + SourceFile->FileName + L"\"");
         stream.WriteBuffer(frames, size_t(count) << FrameShift);
     }
 }

@@ -71,7 +71,7 @@ bool IsWAVStreamingThreadRunning() {
 }
 
 void TWAVSample::StartStreaming() {
-    if (Mapping) Streamer = std::make_unique<TWAVStreaming>(*this);
+    if (SourceFile) Streamer = std::make_unique<TWAVStreaming>(*this);
 }
 
 void TWAVSample::StopStreaming() {

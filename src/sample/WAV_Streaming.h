@@ -1,11 +1,11 @@
 #pragma once
-// Reads mapped samples ahead of the position where they play: the audio thread then finds them in the system's cache
-// and doesn't wait for a disk.
+// Reads samples in their files ahead of the position where they play: the audio thread then finds them in the system's
+// cache and doesn't wait for a disk.
 #include <atomic>
 
 #include "sample/WAV.h"
 
-// One mapped sample that plays. A thread below normal priority, shared by all of them, runs while any exists.
+// One such sample that plays. A thread below normal priority, shared by all of them, runs while any exists.
 class TWAVStreaming : public TObject {
 public:
     explicit TWAVStreaming(const TWAVSample& sample);

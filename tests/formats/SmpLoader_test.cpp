@@ -382,7 +382,7 @@ TEST(SampleFiles, ADiskThatGoesAwayIsAReadError) {
 
     // Nor does audio that was left in its file take the program along.
     SaveWAVFile(sample, name);
-    loaded.KeepMapped = true;
+    loaded.LeaveInFile = true;
     ASSERT_EQ(LoadWAVFile(loaded, name), lrOk);
     ASSERT_FALSE(loaded.IsInMemory());
     {

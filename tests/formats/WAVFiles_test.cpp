@@ -423,35 +423,35 @@ TEST(WAVFiles, RandomDamageIsSurvived) {
 
 // ---- Long files that stay where they are
 
-TEST(WAVFiles, AMappedSampleReadsLikeOneInMemory) {
-    const String name = GetTempFolder() + L"halvorin_mapped.wav";
+TEST(WAVFiles, ASampleLeftInItsFileReadsLikeOneInMemory) {
+    const String name = GetTempFolder() + L"halvorin_left.wav";
     TWAVSample sample(2, sfInt16, 200000, true);
     Fill(sample);
     SaveWAVFile(sample, name);
-    TWAVSample mapped;
-    mapped.KeepMapped = true;
-    ASSERT_EQ(LoadWAVFile(mapped, name), lrOk);
-    ASSERT_FALSE(mapped.IsInMemory());
-    EXPECT_NE(mapped.Streamer, nullptr);
+    TWAVSample inFile;
+    inFile.LeaveInFile = true;
+    ASSERT_EQ(LoadWAVFile(inFile, name), lrOk);
+    ASSERT_FALSE(inFile.IsInMemory());
+    EXPECT_NE(inFile.Streamer, nullptr);
 
     TWAVMapView view;
     for (const int frame : {0, 30000, 199999, 16373, 5}) {
-        const auto* values = reinterpret_cast<const int16_t*>(view.GetFrames(mapped, frame, frame + 10));
+        const auto* values = reinterpret_cast<const int16_t*>(view.GetFrames(inFile, frame, frame + 10));
         ASSERT_NE(values, nullptr);
         EXPECT_EQ(values[1], sample.Int16Ptr(frame)[1]) << frame;
-        EXPECT_EQ(mapped.GetMappedSample(view, frame, 0), sample.GetSample(frame, 0));
+        EXPECT_EQ(inFile.GetMappedSample(view, frame, 0), sample.GetSample(frame, 0));
     }
     // A copy shares the file, and saving over that file works.
     {
-        TWAVSample copy(mapped, true);
+        TWAVSample copy(inFile, true);
         EXPECT_FALSE(copy.IsInMemory());
         EXPECT_TRUE(copy.EnsureInMemory());
         EXPECT_EQ(std::memcmp(copy.Data.Get(), sample.Data.Get(), size_t(sample.DataSize())), 0);
     }
     view.Close();
-    auto copy = std::make_unique<TWAVSample>(mapped, true);
-    SaveWAVFile(mapped, name);
-    EXPECT_TRUE(mapped.IsInMemory());
+    auto copy = std::make_unique<TWAVSample>(inFile, true);
+    SaveWAVFile(inFile, name);
+    EXPECT_TRUE(inFile.IsInMemory());
     EXPECT_FALSE(copy->IsInMemory());
     EXPECT_EQ(copy->GetMappedSample(view, 199999, 1), sample.GetSample(199999, 1));
     view.Close();

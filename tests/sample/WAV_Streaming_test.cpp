@@ -8,14 +8,14 @@
 #include "core/FileTools.h"
 #include "formats/WAVFiles.h"
 
-TEST(Streaming, OneThreadRunsWhileMappedSamplesExist) {
+TEST(Streaming, OneThreadRunsWhileSamplesAreLeftInTheirFiles) {
     const String name = GetTempFolder() + L"halvorin_stream.wav";
     TWAVSample silence(2, sfInt16, 500000, true);
     SaveWAVFile(silence, name);
     const auto useOne = [&] {
         for (int i = 0; i < 10; ++i) {
             TWAVSample sample;
-            sample.KeepMapped = true;
+            sample.LeaveInFile = true;
             ASSERT_EQ(LoadWAVFile(sample, name), lrOk);
             sample.Streamer->SetPlayPos(i * 100000);  // also beyond the end
             TWAVSample copy(sample, true);
@@ -34,7 +34,7 @@ TEST(Streaming, WindowsWalkForwardToTheEndOfTheSpan) {
     TWAVSample silence(2, sfInt16, 100000, true);
     SaveWAVFile(silence, name);
     TWAVSample sample;
-    sample.KeepMapped = true;
+    sample.LeaveInFile = true;
     ASSERT_EQ(LoadWAVFile(sample, name), lrOk);
     TWAVMapView view;
     int windows = 0;

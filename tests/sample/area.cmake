@@ -1,2 +1,2 @@
-# Mapped samples come from files.
+# Samples that are left in their files come from there.
 target_link_libraries(test_sample PRIVATE formats)
