@@ -222,7 +222,9 @@ static TLoadResult Load(std::span<const uint8_t> bytes, TWAVSample& sample) {
     if (there == 0) return lrNoFrames;
     sample.SetFormat(common.Channels, size == 2 ? sfInt16 : sfFloat32);
     sample.SetSampleRate(double(Round64(common.Rate)), 0);
-    if (!sample.Allocate(int64_t(std::min<uint64_t>(common.Frames, there)), false)) return lrNoMemory;
+    const auto length = int64_t(std::min<uint64_t>(common.Frames, there));
+    if (length > MaxSampleBytes >> sample.FrameShift) return lrTooLong;
+    if (!sample.Allocate(length, false)) return lrNoMemory;
     if (common.Compression == "sowt")
         ConvertSound<true>(file.Sound.data(), size, sample);
     else

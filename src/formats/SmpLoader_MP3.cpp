@@ -88,8 +88,9 @@ static TLoadResult Decode(const String& fileName, TWAVSample& sample) {
     sample.SetSampleRate((*source)->SamplesPerSec, 0);
     const TMPEGAudio audio = JoinMPEGFrames(stream, *source);
     TFrameBuffer frames;
-    if (ConvertWAVData(audio.Frames, frames, *source, sample.GetWaveFormat(), nullptr, OpenMP3Codec()) != crOk)
-        return lrUnreadable;
+    const TLoadResult result =
+        LoadResultOf(ConvertWAVData(audio.Frames, frames, *source, sample.GetWaveFormat(), nullptr, OpenMP3Codec()));
+    if (result != lrOk) return result;
     const int length = int(frames.Size() >> sample.FrameShift);
     sample.AttachData(std::move(frames), length);
     if (audio.Before && length > 0) {

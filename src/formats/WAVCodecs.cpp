@@ -290,6 +290,13 @@ static int ConvertWithCodec(const TByteSource& source, TFrameBuffer& dest, const
 
 // ---- All formats
 
+TLoadResult LoadResultOf(int converted) {
+    return converted == crOk         ? lrOk
+           : converted == crNoMemory ? lrNoMemory
+           : converted == crTooLong  ? lrTooLong
+                                     : lrUnreadable;
+}
+
 int ConvertWAVData(const TByteSource& source, TFrameBuffer& dest, const TWaveFormat& sourceFormat,
                    const TWaveFormat& destFormat, const TWAVSample* sample, void* driver) {
     dest.Free();

@@ -1,6 +1,7 @@
 #pragma once
 // Audio data from one format to another: plain formats here, all others through the platform's codecs.
 #include "formats/ByteSource.h"
+#include "formats/LoadResult.h"
 #include "sample/WAV.h"
 
 enum TConvertResult {
@@ -18,6 +19,8 @@ enum TConvertResult {
 // than two channels give their first two. Raises an EStreamError when the source can't be read.
 int ConvertWAVData(const TByteSource& source, TFrameBuffer& dest, const TWaveFormat& sourceFormat,
                    const TWaveFormat& destFormat, const TWAVSample* sample = nullptr, void* driver = nullptr);
+
+TLoadResult LoadResultOf(int converted);  // of a file whose audio was converted so
 
 // True for audio that this unit reads itself and that has more detail than 16-bit integers hold.
 bool HasMoreThan16Bit(const TWaveFormat& format);

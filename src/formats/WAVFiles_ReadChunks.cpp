@@ -76,18 +76,17 @@ void TParseWAV::ReadData(const TByteSource& chunk) {
         if (LeaveDataInFile(chunk)) return;
     }
     TFrameBuffer frames;
-    const int converted = ConvertWAVData(chunk, frames, Format, wanted);
-    if (converted == crNoMemory) DataResult = lrNoMemory;
-    if (converted == crTooLong) DataResult = lrTooLong;
-    if (converted != crOk) return;
+    DataResult = LoadResultOf(ConvertWAVData(chunk, frames, Format, wanted));
+    if (DataResult != lrOk) return;
     int length = int(frames.Size() >> Sample.FrameShift);
     // MPEG decoders add silence in front, so there the count doesn't tell where the end is.
     const bool isBlocks =
         Format.EffectiveTag() != wanted->Tag && Format->Tag != WaveTagMP3 && Format->BitsPerSample <= 4;
     if (isBlocks && CountedFrames > 0) length = int(std::min<uint32_t>(CountedFrames, uint32_t(length)));
-    if (!frames.Resize(size_t(length) << Sample.FrameShift)) return;
-    Sample.AttachData(std::move(frames), length);
-    DataResult = lrOk;
+    if (frames.Resize(size_t(length) << Sample.FrameShift))
+        Sample.AttachData(std::move(frames), length);
+    else
+        DataResult = lrNoMemory;
 }
 
 // Leaves long audio in its file. Only what lies there as it would in memory can stay.

@@ -32,7 +32,7 @@ void TTestPlug::PutImpulse(TPlugState& state, TWAVSample& impulse, const TSample
     state.Impulse.clear();
     if (state.ByReference) return;
     TMemoryStream image;
-    image.Reserve(size_t(impulse.DataSize()) + (1 << 20));  // growing, it would need two copies of what may be a gigabyte
+    image.Reserve(size_t(impulse.DataSize()) + (1 << 20));  // while it grows, there would be two of it
     SaveWAVToStream(impulse, image, 0, impulse.Length - 1, 0, wmStored);
     state.Impulse = image.TakeContents();
 }

@@ -141,8 +141,8 @@ TEST_F(PropertiesForm, ALookAtThemChangesNothing) {
     Editor.SetOrigin({.MissingFile = L"C:\\hall.wav"});
     EXPECT_TRUE(UseTool(Editor.Menus->WAVPropMenu, {[] { Click(L"ResampleBox"); }, [] { Click(L"OkBtn"); }}));
     for (const wchar_t* const rate : {L"44", L"192,000"})  // no rates
-        EXPECT_TRUE(UseTool(Editor.Menus->WAVPropMenu,
-                            {[rate] { TypeInto(L"SmpRateEdit", rate); }, [] { Click(L"OkBtn"); }}));
+        EXPECT_TRUE(
+            UseTool(Editor.Menus->WAVPropMenu, {[rate] { TypeInto(L"SmpRateEdit", rate); }, [] { Click(L"OkBtn"); }}));
     EXPECT_TRUE(Editor.Origin().StandsIn());
     EXPECT_EQ(Editor.Undo->UndoCount(), 1);
     EXPECT_TRUE(UseTool(Editor.Menus->WAVPropMenu, {[] { TypeInto(L"NameEdit", L"Hall"); }, [] { Click(L"OkBtn"); }}));

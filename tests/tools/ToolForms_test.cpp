@@ -92,7 +92,8 @@ TEST_F(AudioTools, APreviewEndsWithTheSelectionAtAnyRate) {
             Set(L"DelayWheel", -1000);
             Click(L"PrevBtn");
         };
-        EXPECT_TRUE(UseTool(Editor.Menus->ReverbMenu, {[] { Click(L"ResetBtn"); }, preview, [&] {
+        EXPECT_TRUE(UseTool(Editor.Menus->ReverbMenu, {[] { Click(L"ResetBtn"); }, preview,
+                                                       [&] {
                                                            ASSERT_TRUE(Preview);
                                                            EXPECT_NEAR(Preview->FramesToMs(Preview->Length), 1000, 1);
                                                            TypeKey(VK_ESCAPE);
