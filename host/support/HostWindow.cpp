@@ -117,6 +117,9 @@ LRESULT CALLBACK THostWindow::Handle(HWND window, UINT message, WPARAM wParam, L
                 self->Keys.push_back(int(wParam));
                 if (const auto act = self->OnKey) act();
                 return 0;
+            case WM_KEYUP:
+                self->Releases.push_back(int(wParam));
+                return 0;
             case WM_SETFOCUS:
                 SetFocus(HWND(self->Host.Plug().EditorHandle));
                 return 0;

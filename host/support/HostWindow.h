@@ -35,6 +35,7 @@ public:
     static void Pump(int milliseconds);
 
     std::vector<int> Keys;            // that the plug-in gave back
+    std::vector<int> Releases;        // of keys, likewise
     std::function<void()> OnKey;      // at each of them; may end this object
     std::vector<int> SystemCommands;  // that the main window got: SC_CLOSE, SC_KEYMENU for the Alt key
 

@@ -8,6 +8,7 @@
 #include "core/AllTools.h"
 #include "core/VistaUtil.h"
 #include "vcl/Forms.h"
+#include "vcl/HeldKeys.h"
 
 // ---- Messages to the user
 
@@ -106,6 +107,7 @@ bool TakeEscape() {
     MSG key;  // in this thread's queue, since nobody takes them out while it is busy
     while (PeekMessageW(&key, nullptr, WM_KEYDOWN, WM_KEYDOWN, PM_REMOVE | PM_QS_INPUT | PM_QS_POSTMESSAGE))
         isTaken |= key.wParam == VK_ESCAPE;
+    if (isTaken) KeepKey(VK_ESCAPE, true);
     return isTaken;
 }
 

@@ -217,10 +217,11 @@ void TWPControlForm::Dispatch(TMessage& message) {
     const TWeakRef self(this);
     switch (message.Msg) {
         case CN_KEYDOWN:
+        case CN_SYSKEYDOWN:
         case CN_KEYUP:
             TWPControl::Dispatch(message);
             if (self && !message.Result)
-                message.Result = message.Msg == CN_KEYDOWN ? DoKeyDown(message) : DoKeyUp(message);
+                message.Result = message.Msg == CN_KEYUP ? DoKeyUp(message) : DoKeyDown(message);
             return;
         case CM_MOUSEWHEEL:
             WheelToHovered(message);

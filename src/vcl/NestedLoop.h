@@ -6,6 +6,7 @@
 #include <functional>
 
 #include "vcl/Components.h"
+#include "vcl/HeldKeys.h"
 #include "vcl/HostReport.h"
 
 class TNestedLoop {
@@ -23,6 +24,7 @@ private:
 
     const TCallScope Scope;
     const TReportPause Pause;
+    const TKeyScope Keys;
     const TComponent* const Caller;  // whose handler has opened it, if any
     TNestedLoop* const Outer;
     std::function<void()> Cancel;

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "vcl/Forms.h"
+#include "vcl/HeldKeys.h"
 #include "vcl/HostReport.h"
 
 // ---- Window classes: one for each style that somebody asked for. They must go before the DLL does.
@@ -188,12 +189,15 @@ LRESULT CALLBACK TWinControl::MainWndProc(HWND window, UINT message, WPARAM wPar
 }
 
 void TWinControl::HandleFromWindows(TMessage& message) {
+    const WPARAM key = message.WParam;  // whoever takes it leaves 0 in its place
     try {
         WndProc(message);
     } catch (...) {
         if (message.Msg >= CN_BASE) message.Result = 1;  // a key whose command failed has been used all the same
         Application->HandleException(this);
     }
+    const bool isPress = message.Msg == CN_KEYDOWN || message.Msg == CN_SYSKEYDOWN;
+    if (isPress && !(message.LParam >> 30 & 1)) KeepKey(key, message.Result);
 }
 
 void TWinControl::DefaultHandler(TMessage& message) {

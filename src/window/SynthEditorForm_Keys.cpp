@@ -31,7 +31,9 @@ void TSynthEditorForm::SynthPanelKeyFirst(TObject*, uint16_t& key, TShiftState s
 
 void TSynthEditorForm::SynthPanelKeyDown(TObject*, uint16_t& key, TShiftState shift) {
     if (!KbInputBtn->Down()) return;
-    if ((!GetCaptureControl() && HandleKey(key, shift)) || IsEditKey(ShortCut(key, shift))) key = 0;
+    // During a drag the host would begin to record. What it has got before goes on there.
+    if (GetCaptureControl() ? !SynthPanel->IsKeyRepeated : HandleKey(key, shift) || IsEditKey(ShortCut(key, shift)))
+        key = 0;
 }
 
 // A greyed command's key isn't meant for the host either, nor is one of the impulse while the equaliser is seen: the
@@ -118,7 +120,7 @@ bool TSynthEditorForm::HandleKey(int key, TShiftState shift) {
 }
 
 void TSynthEditorForm::SynthPanelKeyUp(TObject*, uint16_t& key, TShiftState) {
-    if (ReleaseKey(key) || (KbInputBtn->Down() && (key == VK_DOWN || IsScrubKey(key)))) key = 0;
+    if (ReleaseKey(key)) key = 0;
 }
 
 bool TSynthEditorForm::ReleaseKey(int key) {

@@ -370,12 +370,6 @@ TEST_F(TInterruptions, AKeyIsOneCommandHoweverLongItIsHeld) {
         if (modifier) ReleaseKey(modifier);
         Pump(200);
     };
-    // When another window gets the keyboard, the display server lets go of keys that no hand holds.
-    const auto holdOn = [](int key) {
-        const LPARAM data = 0x40000001 | LPARAM(MapVirtualKeyW(UINT(key), MAPVK_VK_TO_VSC)) << 16;
-        for (int i = 0; i < 5; i++) PostMessageW(GetFocus(), WM_KEYDOWN, WPARAM(key), data);
-        Pump(50);
-    };
     for (const auto& [key, modifier] :
          {std::pair{VK_DELETE, 0}, {VK_INSERT, 0}, {int('X'), VK_CONTROL}, {int('F'), VK_MENU}, {VK_LEFT, VK_MENU}}) {
         SCOPED_TRACE(key);
@@ -392,11 +386,11 @@ TEST_F(TInterruptions, AKeyIsOneCommandHoweverLongItIsHeld) {
 
     const TPoint size = Window.PlugSize();
     During(VK_F2, 0, [] { TypeKey(VK_RETURN); });
-    holdOn(VK_RETURN);
+    HoldOn(VK_RETURN);
     EXPECT_EQ(Window.PlugSize(), size);
 
     During('M', 0, [&] {  // asks for the marker's name
-        holdOn('M');
+        HoldOn('M');
         TypeKey(VK_RETURN);
     });
     TWAVSample marked;

@@ -81,6 +81,58 @@ TEST_F(TPlainHost, AKeyThatOpensADialogOpensNoMenuOfTheHost) {
     EXPECT_FALSE(info.flags & GUI_INMENUMODE);
 }
 
+// It would begin to record, open a menu or close the window.
+TEST_F(TPlainHost, TheHostGetsNoKeyOfADrag) {
+    const struct {
+        const char* Name;
+        int X, Y;
+    } drags[] = {{"knob", 39, 31}, {"selection", 100, 230}, {"scroll bar", 300, 312}, {"button", 129, 122}};
+    const std::vector<int> keys = {VK_SPACE, 'R', 'E', VK_RETURN, VK_ESCAPE, VK_F12, VK_SHIFT}, none;
+    const auto drag = [&](int x, int y, const std::function<void()>& act) {
+        Window.Keys.clear();
+        Window.Releases.clear();
+        const TPoint p = At(x, y);
+        MoveMouse(p.X, p.Y);
+        PressMouse();
+        MoveMouse(p.X + 5, p.Y + 5);
+        act();
+        ReleaseMouse();
+    };
+    for (const auto& [name, x, y] : drags) {
+        SCOPED_TRACE(name);
+        drag(x, y, [&] {
+            for (const int key : keys) TypeKey(key);
+            for (const int key : {VK_MENU, VK_F10}) TypeKey(key);
+            PressKey('R');
+        });
+        PressKey('R');  // held a moment too long
+        ReleaseKey('R');
+        EXPECT_EQ(Window.Keys, none);
+        EXPECT_EQ(Window.Releases, none);
+        EXPECT_EQ(Window.SystemCommands, none);
+
+        PressKey('Q');  // a note that the host plays until it hears of the release
+        drag(x, y, [] { ReleaseKey('Q'); });
+        EXPECT_EQ(Window.Releases, std::vector<int>{'Q'});
+    }
+    Click(KbInputX, KbInputY);
+    drag(drags[0].X, drags[0].Y, [&] {
+        for (const int key : keys) TypeKey(key);
+    });
+    EXPECT_EQ(Window.Keys, keys) << "all are the host's";
+    EXPECT_EQ(Window.Releases, keys);
+}
+
+TEST_F(TPlainHost, AKeyThatClosesSomethingIsNotTheHosts) {
+    for (const int key : {VK_ESCAPE, VK_F12}) TypeKey(key);
+    for (const auto& [key, modifier] : {std::pair{VK_F3, 0}, {int('S'), VK_CONTROL}, {int('M'), VK_MENU}}) {
+        Window.Keys.clear();
+        During(key, modifier, [] { TypeKey(VK_ESCAPE); });
+        HoldOn(VK_ESCAPE);
+        EXPECT_FALSE(HostGot(VK_ESCAPE)) << key;
+    }
+}
+
 TEST_F(TPlainHost, ABusyClipboardIsWaitedFor) {
     DragMouse(At(100, 230), At(300, 230), 2);
     std::atomic<bool> isHeld = false, isWanted = false;

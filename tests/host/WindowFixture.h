@@ -107,6 +107,12 @@ struct TPlainHost : TWindowTest {
         EXPECT_TRUE(PumpUntil([&] { return wasOpen && !VisibleDialog(MainWindow.Handle); })) << wasOpen;
         EXPECT_TRUE(IsWindowEnabled(MainWindow.Handle));
     }
+    // When another window gets the keyboard, the display server lets go of keys that no hand holds.
+    static void HoldOn(int key) {
+        const LPARAM data = 0x40000001 | LPARAM(MapVirtualKeyW(UINT(key), MAPVK_VK_TO_VSC)) << 16;
+        for (int i = 0; i < 5; i++) PostMessageW(GetFocus(), WM_KEYDOWN, WPARAM(key), data);
+        Pump(50);
+    }
     size_t ProjectSize() { return Host.SaveState().size(); }  // holds the impulse once it is edited
     bool HostGot(int key) const { return std::ranges::count(Window.Keys, key); }
 };

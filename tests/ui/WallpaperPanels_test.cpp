@@ -124,7 +124,7 @@ TEST(PlugInPanel, LivesInAForeignWindow) {
     THost::Keys.clear();
     TypeKey('A');
     TypeKey('B');
-    EXPECT_EQ(THost::Keys, (std::vector<UINT>{'A', 'B', 'B'}));  // the press of A was taken, its release wasn't
+    EXPECT_EQ(THost::Keys, (std::vector<UINT>{'B', 'B'}));  // A was taken, and with its press the release
 
     MoveMouse(350, 350);
     TurnWheel(1);
