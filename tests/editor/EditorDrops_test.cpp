@@ -37,8 +37,15 @@ TEST(FileDragger, DISABLED_Program) {
     MoveMouse(40, 530);
     PressMouse();
     const int x = StrToIntDef(Variable(X), 0), y = StrToIntDef(Variable(Y), 0);
-    const TUser hand(
-        {[=] { MoveMouse((40 + x) / 2, (530 + y) / 2); }, [=] { MoveMouse(x, y); }, [] { ReleaseMouse(); }});
+    // Wine tells a drag nothing of the mouse once another window has come to the front.
+    const auto inFront = [window = form->Handle()](auto act) {
+        return [=] {
+            SetForegroundWindow(window);
+            act();
+        };
+    };
+    const TUser hand({inFront([=] { MoveMouse((40 + x) / 2, (530 + y) / 2); }), inFront([=] { MoveMouse(x, y); }),
+                      inFront([] { ReleaseMouse(); })});
     const TDragResult result = source->Execute();
     _exit(result);
 }
@@ -77,8 +84,16 @@ struct EditorDrops : TEditorWindowTest {
         STARTUPINFOW startup{};
         startup.cb = sizeof startup;
         PROCESS_INFORMATION process{};
-        CreateProcessW(nullptr, command.data(), nullptr, nullptr, FALSE, 0, nullptr, nullptr, &startup, &process);
-        PumpUntil([&] { return WaitForSingleObject(process.hProcess, 0) == WAIT_OBJECT_0; });
+        if (!CreateProcessW(nullptr, command.data(), nullptr, nullptr, FALSE, 0, nullptr, nullptr, &startup,
+                            &process)) {
+            ADD_FAILURE() << "the other program doesn't start: " << GetLastError();
+            return drUnknown;
+        }
+        // One that hangs would hold the mouse during the next drop.
+        if (!PumpUntil([&] { return WaitForSingleObject(process.hProcess, 0) == WAIT_OBJECT_0; })) {
+            ADD_FAILURE() << "the drag doesn't end";
+            TerminateProcess(process.hProcess, drUnknown);
+        }
         DWORD result = drUnknown;
         GetExitCodeProcess(process.hProcess, &result);
         CloseHandle(process.hThread);
