@@ -18,6 +18,9 @@ TClick FindClick(const TWAVSample& sample) {
     const int end = std::min(i + Round(sample.MsToFrames(10)), sample.Length);
     for (; i < end && sample.GetFramePeak(i) > burst; ++i)
         click.Area += sample.GetFramePeak(i) * 44100 / sample.SampleRate;
+    const int ring = std::min(i + Round(sample.MsToFrames(0.25)), sample.Length);  // a converter's filter rings on
+    for (int k = i; k < ring; ++k)
+        if (sample.GetFramePeak(k) >= 0.25f * burst) i = k + 1;
     const int pause = std::min(i + Round(sample.MsToFrames(1)), sample.Length);
     return i < pause && sample.GetPeak(i, pause - 1) < 0.25f * burst ? click : TClick();
 }

@@ -641,9 +641,10 @@ TEST(Plug, OnlyARoomIsCutOutAndPlaysAtItsOwnLevel) {
                 const size_t since = i < at + pause ? 0 : i - at - pause + 1;
                 const double answer = (sum[since] - sum[since - std::min(since, width)]) / std::sqrt(width);
                 const bool isClick = i >= at && i < at + width;
-                sound[2 * i] = sound[2 * i + 1] = float((isClick       ? 0.8
-                                                         : i + 1 == at ? -0.1
-                                                                       : 0) +
+                const bool rings = i + 1 == at || i == at + width;  // as between two frames of a converter
+                sound[2 * i] = sound[2 * i + 1] = float((isClick ? 0.8
+                                                         : rings ? -0.2
+                                                                 : 0) +
                                                         0.8 * answer) *
                                                       (click < 0 ? -1.0f : 1.0f) +
                                                   float(always((double(i) - at) / 44100, 2 * noise[2 * i + 1]));
