@@ -92,8 +92,12 @@ void TTestPlug::SetForImpulse(bool normalize, std::initializer_list<TKnobSetting
     for (const TKnobSetting& knob : knobs) settings.Values[size_t(knob.Knob)] = knob.Value;
     auto former = std::make_shared<TOwnerSettings>();
     former->Turn = ++SettingsTurn;
-    for (size_t i = 0; i < NumSettings; ++i)
-        if (settings.Values[i]) former->Values[i] = SettingValue(i);
+    for (size_t i = 0; i < NumSettings; ++i) {
+        if (!settings.Values[i]) continue;
+        if (i < NumParams) AutomatedTurn[i] = 0;  // what the host has automated makes room, too
+        // A dry level that stays as it is remains the user's: on a send he turns it off next.
+        if (i != size_t(TKnob::Dry) || settings.Values[i] != SettingValue(i)) former->Values[i] = SettingValue(i);
+    }
     SetSettings(settings);
     Window->SetOrigin({.Modified = true, .IsOwn = true, .Replaced = std::move(former)});
 }

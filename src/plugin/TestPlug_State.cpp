@@ -123,6 +123,7 @@ void TTestPlug::ApplyState(const TOpened& project) {
     {
         const std::lock_guard lock(HandoverLock);
         std::copy(state.Params.begin(), state.Params.end(), Params);
+        std::ranges::fill(AutomatedTurn, 0);
         if (Waiting.get() == &project) Waiting.reset();  // from here on the host gets what is there
     }
     {

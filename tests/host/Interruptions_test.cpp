@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int Equalizer = 617, Impulse = 545, Tabs = 88, RecordX = 78, ButtonsY = 122, WetX = 161;
+constexpr int Equalizer = 617, Impulse = 545, Tabs = 88, RecordX = 78, ButtonsY = 122, DryX = 39, WetX = 161;
 
 struct TInterruptions : TPlainHost {
     TInterruptions() {
@@ -42,6 +42,24 @@ struct TInterruptions : TPlainHost {
             Pump(5);
         }
         Pump(50);
+    }
+    // With the click that it answers. The host may do something in the midst of it.
+    TPlugState RecordRoom(const std::function<void()>& meanwhile = [] {}) {
+        TFrames room = Noise(100 * 1024, 3, 0.0002);
+        std::fill_n(room.begin(), 4000, 0.0f);
+        room[0] = room[1] = 0.9f;
+        for (size_t i = 2; i < room.size(); i++) room[i] *= 0.3f;
+        Click(RecordX, ButtonsY);
+        for (size_t i = 0; i < room.size(); i += 2048) {
+            if (i == 50 * 2048) meanwhile();
+            Host.Render(&room[i], &room[i], 1024);
+            Pump(1);
+        }
+        Click(RecordX, ButtonsY);
+        Pump(200);
+        const TPlugState recorded = StateOf(Host);
+        EXPECT_FALSE(recorded.Flags.Normalize);
+        return recorded;
     }
     std::vector<uint8_t> Long;
 };
@@ -191,6 +209,31 @@ TEST_F(TInterruptions, ASoundComesBackWithItsSettings) {
     expectSettings(turned, 321);  // a fade has none
 }
 
+// On a send nobody wants to hear the dry sound.
+TEST_F(TInterruptions, ADryLevelThatIsTurnedOffStaysOffAfterARoom) {
+    RecordRoom();
+    DragMouse(At(DryX, 30), At(DryX, 330), 10);
+    const int off = Param(0);
+    EXPECT_LT(off, 500);
+    Host.LoadImpulse(ExpandFileName(L"short_ir.wav"));
+    EXPECT_EQ(Param(0), off);
+}
+
+// What the host has automated before a room or a preset came says nothing about the levels that came with it.
+TEST_F(TInterruptions, AutomationLeavesNoSoundAtTheLevelsOfAnother) {
+    const TPlugState before = StateOf(Host);
+    const TPlugState room = RecordRoom([this] { Host.SetParam(1, 800); });
+    Host.Plug().HandleHostMessage(hmCommand, hcUndoSteps, -1);
+    EXPECT_EQ(Param(1), before.Params[1]);
+    Host.Plug().HandleHostMessage(hmCommand, hcUndoSteps, 1);
+    EXPECT_EQ(Param(1), room.Params[1]);
+    SetState(Host, before);
+    Host.SetParam(1, 800);
+    SetState(Host, before);
+    Host.Plug().HandleHostMessage(hmCommand, hcUndoSteps, -1);
+    EXPECT_EQ(Param(1), room.Params[1]);
+}
+
 // At the levels of a recorded room, a chord would be 50 dB too loud.
 TEST_F(TInterruptions, AChordPastedOverARecordedRoomIsPlayedAsEveryOtherSound) {
     TFrames chord(2 * 60000);
@@ -203,19 +246,7 @@ TEST_F(TInterruptions, AChordPastedOverARecordedRoomIsPlayedAsEveryOtherSound) {
     TypeKey('C', VK_CONTROL);
     const TPlugState before = StateOf(Host);
 
-    TFrames room = Noise(100 * 1024, 3, 0.0002);
-    std::fill_n(room.begin(), 4000, 0.0f);
-    room[0] = room[1] = 0.9f;
-    for (size_t i = 2; i < room.size(); i++) room[i] *= 0.3f;
-    Click(RecordX, ButtonsY);
-    for (size_t i = 0; i < room.size(); i += 2048) {
-        Host.Render(&room[i], &room[i], 1024);
-        Pump(1);
-    }
-    Click(RecordX, ButtonsY);
-    Pump(200);
-    const TPlugState recorded = StateOf(Host);
-    ASSERT_FALSE(recorded.Flags.Normalize);
+    const TPlugState recorded = RecordRoom();
 
     const auto expectSettings = [&](const TPlugState& state) {
         Pump(200);
