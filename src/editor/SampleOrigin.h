@@ -24,10 +24,11 @@ struct TSampleOrigin {
     bool StandsIn() const { return !MissingFile.empty() && !IsUnsaved(); }
 
     // Of a sample that stays, without its curves, since a project's own can't be had. It stands in for the file that
-    // the project names only if a file of its own still holds it, or it is empty. Otherwise it is the project's sound.
+    // the project names only if a lasting file of its own still holds it, or it is empty. Otherwise it is the project's
+    // sound.
     TSampleOrigin InPlaceOf(const String& missingFile, bool isEmpty) const {
         if (isEmpty) return {.MissingFile = missingFile};
-        if (IsInFile()) return {.File = File, .MissingFile = missingFile};
+        if (IsInFile() && !File.IsTemporary()) return {.File = File, .MissingFile = missingFile};
         return {.Modified = Modified, .IsOwn = Modified && IsOwn, .File = File};
     }
 };

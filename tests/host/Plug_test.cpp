@@ -338,6 +338,11 @@ TEST(Plug, NoDeadLinkIsSavedInPlaceOfASoundThatLiesInNoFile) {
     };
     const auto remove = [&] { DeleteFileW(file.c_str()); };
     const auto overwrite = [&] { SaveFrames(Noise(500, 6), file); };
+    const auto moveToTemp = [&] {
+        const String temporary = GetTempFolder() + L"own_ir.wav";
+        MoveFileExW(file.c_str(), temporary.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_COPY_ALLOWED);
+        ASSERT_TRUE(host->LoadImpulse(temporary));
+    };
     const struct {
         const char* Name;
         std::function<void()> Before, After;  // the preset
@@ -345,6 +350,7 @@ TEST(Plug, NoDeadLinkIsSavedInPlaceOfASoundThatLiesInNoFile) {
     } cases[] = {{"in its file", {}, {}, true},
                  {"empty", [&] { embed(0); }, remove, true},
                  {"from a project", [&] { embed(1000); }, {}, false},
+                 {"in a temporary one", moveToTemp, {}, false},
                  {"deleted before", remove, {}, false},
                  {"overwritten before", overwrite, {}, false},
                  {"deleted after", {}, remove, false},
