@@ -123,19 +123,15 @@ void TBeatTracker::GetOnsets(const TOnsetRecord*& list, int32_t& count, int32_t&
 
 // ---- Tempo
 
-// The curve without its average, a little blurred: onsets needn't meet exactly. Quiet passages count as much as loud
-// ones seconds away, but a soft hit less than the loud one beside it.
-std::vector<float> TBeatTracker::SmoothCurve() const {
+// The curve without its average, a little blurred: onsets needn't meet exactly.
+static std::vector<float> Smooth(const std::vector<float>& curve) {
     constexpr int blur = 4;
-    const int count = int(Curve.size());
-    const float decay = std::exp(-0.5f / StepsPerSecond);
-    std::vector<float> peaks(Curve), smooth(Curve.size());
-    for (int i = 1; i < count; ++i) peaks[i] = std::max(peaks[i], peaks[i - 1] * decay);
-    for (int i = count - 1; i-- > 0;) peaks[i] = std::max(peaks[i], peaks[i + 1] * decay);
+    const int count = int(curve.size());
+    std::vector<float> smooth(curve.size());
     double sum = 0;
     for (int i = 0; i < count; ++i) {
         for (int k = std::max(-blur, -i); k <= std::min(blur, count - 1 - i); ++k)
-            smooth[i] += Curve[i + k] / (0.01f + peaks[i + k]) * (1 + std::cos(0.7f * float(k)));
+            smooth[i] += curve[i + k] * (1 + std::cos(0.7f * float(k)));
         sum += smooth[i];
     }
     const float average = float(sum / double(smooth.size()));
@@ -146,6 +142,46 @@ std::vector<float> TBeatTracker::SmoothCurve() const {
     return smooth;
 }
 
+// Quiet passages count as much as loud ones seconds away, but a soft hit less than the loud one beside it.
+std::vector<float> TBeatTracker::EvenCurve() const {
+    const int count = int(Curve.size());
+    const float decay = std::exp(-0.5f / StepsPerSecond);
+    std::vector<float> peaks(Curve), even(Curve);
+    for (int i = 1; i < count; ++i) peaks[i] = std::max(peaks[i], peaks[i - 1] * decay);
+    for (int i = count - 1; i-- > 0;) peaks[i] = std::max(peaks[i], peaks[i + 1] * decay);
+    for (int i = 0; i < count; ++i) even[i] /= 0.01f + peaks[i];
+    return Smooth(even);
+}
+
+// Whoever wants a first estimate of a short sound plays it again and again. Tells after how many steps everything comes
+// back; 0: never.
+float TBeatTracker::FindLoop() const {
+    constexpr int longest = 2 * FirstEstimateAfter + StepsPerSecond;  // no sound that was repeated is longer
+    constexpr float same = 0.95f, nearlyAsGood = 0.04f;
+    const int start = FFT.Size / Hop + 4;  // by then the first rise, from silence, is over
+    if (int(Curve.size()) <= 2 * start || int(Curve.size()) > longest) return 0;
+    const std::vector<float> curve = Smooth({Curve.begin() + start, Curve.end()});
+    const int count = int(curve.size());
+    std::vector<float> match(count / 2 + start);
+    for (int lag = StepsPerSecond / 4; lag < int(match.size()); ++lag) {
+        float common = 0, all = 1e-9f;
+        for (int i = 0; i + lag < count; ++i) {
+            common += curve[i] * curve[i + lag];
+            all += (curve[i] * curve[i] + curve[i + lag] * curve[i + lag]) / 2;
+        }
+        match[lag] = common / all;
+    }
+    const float most = *std::max_element(match.begin(), match.end());
+    if (most < same) return 0;
+    // After two and three loops everything comes back, too: the first peak is the loop. It may lie between two steps.
+    for (int lag = 1; lag + 1 < int(match.size()); ++lag) {
+        const float before = match[lag - 1], after = match[lag + 1], bend = before - 2 * match[lag] + after;
+        if (match[lag] > most - nearlyAsGood && match[lag] >= std::max(before, after) && bend < 0)
+            return float(lag) + (before - after) / (2 * bend);
+    }
+    return 0;
+}
+
 // Steps of 2 %.
 static std::vector<float> TempoGrid(float min, float max) {
     std::vector<float> tempos;
@@ -154,7 +190,8 @@ static std::vector<float> TempoGrid(float min, float max) {
 }
 
 // How well the curve around Middle matches itself a beat later, and half as much half a beat, two and four beats later.
-// Of several tempos that fit, such as the half and the double, people tap the one nearest to 120.
+// What comes back only after four is no beat. Of several tempos that fit, such as the half and the double, people tap
+// the one nearest to 120.
 std::vector<float> TBeatTracker::ScoreTempos(const std::vector<float>& curve, int middle, int reach,
                                              const std::vector<float>& tempos) const {
     const int from = std::max(0, middle - reach), to = std::min(int(curve.size()), middle + reach);
@@ -169,8 +206,9 @@ std::vector<float> TBeatTracker::ScoreTempos(const std::vector<float>& curve, in
             return std::max(0.0f, match[i] + (match[i + 1] - match[i]) * (lag - float(i)));
         };
         const float lag = 60.0f * StepsPerSecond / tempo, octaves = std::log2(tempo / 120);
-        scores.push_back((at(lag) + (at(lag / 2) + at(2 * lag) + at(4 * lag)) / 2) *
-                         std::exp(-0.5f * octaves * octaves));
+        const float beat = at(lag), half = at(lag / 2), bar = at(4 * lag);
+        const float matches = beat + half < 0.05f * bar ? 0 : beat + (half + at(2 * lag) + bar) / 2;
+        scores.push_back(matches * std::exp(-0.5f * octaves * octaves));
     }
     return scores;
 }
@@ -178,23 +216,31 @@ std::vector<float> TBeatTracker::ScoreTempos(const std::vector<float>& curve, in
 float TBeatTracker::FirstEstimate() {
     const auto tempos = TempoGrid(40, MaxTempo);
     const int count = int(Curve.size());
-    const auto scores = ScoreTempos(SmoothCurve(), count / 2, count / 2, tempos);
+    const auto scores = ScoreTempos(EvenCurve(), count / 2, count / 2, tempos);
     return tempos[size_t(std::max_element(scores.begin(), scores.end()) - scores.begin())];
 }
 
-// The tempo at each second: the path through all scores that loses least by bad matches and by changes.
-std::vector<float> TBeatTracker::FollowTempo(const std::vector<float>& curve, float minTempo) const {
-    const auto tempos = TempoGrid(std::clamp(minTempo, 20.0f, 200.0f), MaxTempo);
+// The tempo at each second: the path through all scores that loses least by bad matches and by changes. A loop keeps
+// its tempo, which mostly makes it whole bars long, or halves of one.
+std::vector<float> TBeatTracker::FollowTempo(const std::vector<float>& curve, float minTempo, float loop) const {
+    constexpr float preference = 1.2f;
+    auto tempos = TempoGrid(std::clamp(minTempo, 20.0f, 200.0f), MaxTempo);
+    const size_t others = tempos.size();
+    if (loop > 0)
+        for (const float beats : {1.0f, 3.0f})
+            for (float tempo = beats * 60 * StepsPerSecond / loop; tempo < MaxTempo; tempo *= 2)
+                if (tempo > tempos.front()) tempos.push_back(tempo);
     const int count = int(tempos.size()), seconds = int(curve.size()) / StepsPerSecond + 1;
     std::vector<std::vector<int>> origin(seconds, std::vector<int>(count));
     std::vector<float> best(count), next(count);
     for (int second = 0; second < seconds; ++second) {
-        const auto scores = ScoreTempos(curve, second * StepsPerSecond, 5 * StepsPerSecond, tempos);
+        auto scores = ScoreTempos(curve, second * StepsPerSecond, 5 * StepsPerSecond, tempos);
+        for (size_t i = others; i < scores.size(); ++i) scores[i] *= preference;
         const float most = *std::max_element(scores.begin(), scores.end()) + 1e-9f;
         for (int i = 0; i < count; ++i) {
             int from = i;
             float value = best[i];
-            for (int k = 0; k < count; ++k) {
+            for (int k = 0; k < count && loop == 0; ++k) {
                 const float change = best[k] - std::min(0.15f * float(std::abs(i - k)), 3.0f);
                 if (change > value) value = change, from = k;
             }
@@ -218,10 +264,11 @@ std::vector<float> TBeatTracker::FollowTempo(const std::vector<float>& curve, fl
 std::vector<int> TBeatTracker::FollowBeats(const std::vector<float>& curve, const std::vector<float>& tempos) const {
     constexpr float strictness = 100;
     const int count = int(curve.size());
+    const auto periodAt = [&](int step) { return 60.0f * StepsPerSecond / tempos[step / StepsPerSecond]; };
     std::vector<float> score(curve);
     std::vector<int> before(count, -1);
     for (int i = 0; i < count; ++i) {
-        const float period = 60.0f * StepsPerSecond / tempos[i / StepsPerSecond];
+        const float period = periodAt(i);
         float best = 0;
         for (int lag = int(period / 1.5f); lag <= int(period * 1.5f) && lag <= i; ++lag) {
             const float stray = std::log(float(lag) / period), value = score[i - lag] - strictness * stray * stray;
@@ -234,6 +281,9 @@ std::vector<int> TBeatTracker::FollowBeats(const std::vector<float>& curve, cons
     for (int i = int(std::max_element(score.end() - std::min(count, lastPeriod), score.end()) - score.begin()); i >= 0;
          i = before[i])
         beats.push_back(i);
+    // The chain begins where the onsets carry it. There were beats before that, too.
+    for (int period; beats.back() >= (period = int(periodAt(beats.back()))) * 7 / 8;)
+        beats.push_back(std::max(0, beats.back() - period));
     std::reverse(beats.begin(), beats.end());
     return beats;
 }
@@ -253,9 +303,19 @@ double TBeatTracker::NearestOnset(double frame) const {
 void TBeatTracker::ComputeBeats(float minTempo, int32_t, int32_t, int32_t) {
     Beats.clear();
     if (Onsets.size() < 2) return;
-    const std::vector<float> curve = SmoothCurve();
+    std::vector<float> curve = EvenCurve();
+    const float loop = FindLoop();
+    const std::vector<float> tempos = FollowTempo(curve, minTempo, loop);
+
+    // A sound mostly begins with a beat, and a loop of whole beats each time: as good a sign as an onset.
+    constexpr float stress = 4;
+    const float start = float(Onsets.front().Frame / Hop), loopBeats = loop * tempos.front() / (60 * StepsPerSecond);
+    curve[size_t(start)] += stress;
+    if (loop > 0 && std::abs(loopBeats - std::round(loopBeats)) < 0.02f)
+        for (float again = start + loop; again < float(curve.size()); again += loop) curve[size_t(again)] += stress;
+
     std::vector<double> frames;
-    for (const int step : FollowBeats(curve, FollowTempo(curve, minTempo))) {
+    for (const int step : FollowBeats(curve, tempos)) {
         const double frame = NearestOnset(double(step) * Hop);
         // Silence at either end has no beats.
         if (frame > Onsets.front().Frame - 0.1 * SampleRate && frame < Onsets.back().Frame + 0.1 * SampleRate)

@@ -35,10 +35,11 @@ private:
     void Listen();
     void FindOnsets();
     bool IsQuiet() const;
-    std::vector<float> SmoothCurve() const;
+    std::vector<float> EvenCurve() const;
+    float FindLoop() const;
     std::vector<float> ScoreTempos(const std::vector<float>& curve, int middle, int reach,
                                    const std::vector<float>& tempos) const;
-    std::vector<float> FollowTempo(const std::vector<float>& curve, float minTempo) const;
+    std::vector<float> FollowTempo(const std::vector<float>& curve, float minTempo, float loop) const;
     std::vector<int> FollowBeats(const std::vector<float>& curve, const std::vector<float>& tempos) const;
     double NearestOnset(double frame) const;
 

@@ -63,6 +63,35 @@ TEST(TempoDetector, ShortLoops) {
     EXPECT_EQ(loop.Regions.size(), 4u);
 }
 
+// The hits between the beats are as loud as those on them; where the loop begins tells which are which.
+TEST(TempoDetector, BeatsOfALoopWithSyncopes) {
+    struct {
+        double Tempo;
+        std::string Kicks, Snares, Hats;  // one character for each quarter of a beat
+    } const loops[] = {
+        {120, "x..x..x.x..x..x.", "", "x.x.x.x.x.x.x.x."},
+        {125, "x...x...x...x...", "..x...x...x...x.", "..x...x...x...x."},
+        {90, "x..x..x..x..x.x.", "....x.......x...", "..x...x...x...x."},
+    };
+    for (const auto& loop : loops) {
+        const double step = 15 / loop.Tempo;
+        TWAVSample sample(1, sfFloat32, int(double(loop.Kicks.size()) * step * Rate), true);
+        for (size_t i = 0; i < loop.Kicks.size(); ++i) {
+            const double start = double(i) * step;
+            if (loop.Kicks[i] == 'x') AddKick(sample, start);
+            if (i < loop.Snares.size() && loop.Snares[i] == 'x') AddSnare(sample, start);
+            if (i < loop.Hats.size() && loop.Hats[i] == 'x') AddHat(sample, start);
+        }
+        TTempoDetector(sample).Detect(TTempoMarkers::Beats);
+        EXPECT_NEAR(sample.Tempo, loop.Tempo, 1) << loop.Kicks;
+        EXPECT_FALSE(sample.Regions.empty());
+        for (const TWAVRegion& marker : sample.Regions) {
+            const double beat = marker.SampleStart / Rate / step / 4;
+            EXPECT_NEAR(beat, std::round(beat), 0.05) << loop.Kicks;
+        }
+    }
+}
+
 TEST(TempoDetector, ALoopNeedNotBeWholeBeatsLong) {
     for (const double bpm : {93.5, 120.0, 140.0})
         for (const double seconds : {4.3, 7.1, 9.77}) {
