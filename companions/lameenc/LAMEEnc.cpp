@@ -39,10 +39,9 @@ uint32_t beInitStream(const LAMEEncConfig* config, uint32_t* framesPerChunk, uin
         lame_set_VBR_max_bitrate_kbps(lame, int(config->MaxBitrate));
     } else if (config->WriteVBRHeader && config->Bitrate <= 64) {
         // Here the header would get a frame like the others, which is too small for it. This way it gets a larger one.
+        // Frames get no limit: the library would end the process where their sound doesn't fit into it.
         lame_set_VBR(lame, vbr_abr);
         lame_set_VBR_mean_bitrate_kbps(lame, int(config->Bitrate));
-        lame_set_VBR_min_bitrate_kbps(lame, int(config->Bitrate));
-        lame_set_VBR_max_bitrate_kbps(lame, int(config->Bitrate));
     } else {
         lame_set_brate(lame, int(config->Bitrate));
     }

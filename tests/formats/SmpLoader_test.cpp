@@ -12,6 +12,7 @@
 #include <cmath>
 #include <filesystem>
 #include <limits>
+#include <random>
 
 #include "core/FileTools.h"
 #include "formats/ByteReader.h"
@@ -90,6 +91,21 @@ TEST(SampleFiles, ComeBackAsTheyWereSaved) {
             EXPECT_LE(Difference(sample, loaded), test.Tolerance);
             std::filesystem::remove(test.Name);
         }
+}
+
+// Gated noise asks for more bits than such a file's frames have, and the encoder once ended the process there.
+TEST(SampleFiles, GatedNoiseFitsIntoTheSmallestMP3) {
+    std::minstd_rand random;
+    std::uniform_real_distribution<float> noise(-1, 1);
+    for (const int channels : {1, 2}) {
+        TWAVSample sample(channels, sfInt16, 80000, true), loaded;
+        for (int i = 0; i < sample.Length; ++i)
+            for (int c = 0; c < channels && i % 20000 < 10000; ++c) sample.SetSample(i, c, noise(random));
+        ASSERT_EQ(SaveMP3File(sample, L"gated.mp3", 32, nullptr), 0);
+        EXPECT_EQ(LoadSampleFile(loaded, L"gated.mp3"), lrOk);
+        EXPECT_EQ(loaded.Length, sample.Length);
+    }
+    std::filesystem::remove(L"gated.mp3");
 }
 
 // Codecs differ in how much they leave out of the silence in front.
