@@ -197,7 +197,8 @@ double StrToAmount(std::wstring_view text, double usual) {
     const String digits = Trim(text);
     const double value = std::max(StrToFloatDef(digits, 0), 0.0);
     const bool mayPartThousands = digits.size() > 4 && digits.find_first_of(L".,") == digits.size() - 4;
-    return mayPartThousands && value >= 1 && value < 1000 && value * 100 < usual ? value * 1000 : value;
+    const bool isNearer = value * value * 1000 < usual * usual;
+    return mayPartThousands && value >= 1 && value < 1000 && isNearer ? value * 1000 : value;
 }
 
 int Round(float value) {

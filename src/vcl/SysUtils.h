@@ -67,8 +67,8 @@ String FloatToStr(double value);                            // the general forma
 String FloatToStrF(double value, int decimals);             // the fixed format; ties as the exact binary value has them
 bool TryStrToFloat(std::wstring_view text, double& value);  // finite decimal numbers, with point or comma
 double StrToFloatDef(std::wstring_view text, double fallback);
-// What a user types as an amount; 0 when it is none. The comma or point of "1,500" parts thousands where 1.5 would be
-// less than a hundredth of what is usual.
+// What a user types as an amount; 0 when it is none. The comma or point of "1,500" parts thousands where 1500 is nearer
+// to what is usual than 1.5, as a factor.
 double StrToAmount(std::wstring_view text, double usual);
 
 // To the nearest integer, ties to even. Independent of the x87 rounding mode; out-of-range values give the smallest

@@ -48,9 +48,9 @@ TEST(SysUtils, ThousandsArePartedWhereFractionsMakeNoSense) {
     const struct {
         const wchar_t* Text;
         double Usual, Value;
-    } cases[] = {{L"1,500", 2000, 1500}, {L"1.500 ", 2000, 1500}, {L"1,5", 2000, 1.5},  {L"1,500", 100, 1.5},
+    } cases[] = {{L"1,500", 2000, 1500}, {L"1.500 ", 2000, 1500}, {L"1,5", 2000, 1.5},  {L"1,500", 40, 1.5},
                  {L"2,273", 2.5, 2.273}, {L"0,500", 2000, 0.5},   {L"1500", 9e9, 1500}, {L"1234,567", 9e9, 1234.567},
-                 {L"-1,500", 2000, 0},   {L"", 2000, 0},          {L",500", 9e9, 0.5}};
+                 {L"-1,500", 2000, 0},   {L"", 2000, 0},          {L",500", 9e9, 0.5},  {L"10,000", 1000, 10000}};
     for (const auto& c : cases) EXPECT_DOUBLE_EQ(StrToAmount(c.Text, c.Usual), c.Value) << StringToUtf8(c.Text);
 }
 
