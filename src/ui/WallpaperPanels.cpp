@@ -4,6 +4,7 @@
 
 #include "core/Rects.h"
 #include "vcl/Application.h"
+#include "vcl/HeldKeys.h"
 
 // ---- TWPControl
 
@@ -170,10 +171,10 @@ void TWPControlForm::DefaultHandler(TMessage& message) {
     const bool isKey = message.Msg == WM_KEYDOWN || message.Msg == WM_KEYUP || message.Msg == WM_SYSKEYDOWN ||
                        message.Msg == WM_SYSKEYUP;
     const HWND host = isKey && HandleAllocated() ? GetAncestor(WindowHandle(), GA_PARENT) : nullptr;
-    if (host)
-        message.Result = SendMessageW(host, message.Msg, message.WParam, message.LParam);
-    else
+    if (!host)
         TWPControl::DefaultHandler(message);
+    else if (!IsKeyKept(message.WParam))
+        message.Result = SendMessageW(host, message.Msg, message.WParam, message.LParam);
 }
 
 // Swallowed while some window holds the mouse: a drag isn't to be disturbed.
@@ -218,11 +219,16 @@ void TWPControlForm::Dispatch(TMessage& message) {
     switch (message.Msg) {
         case CN_KEYDOWN:
         case CN_SYSKEYDOWN:
-        case CN_KEYUP:
+        case CN_KEYUP: {
+            const WPARAM key = message.WParam;  // whoever takes it leaves 0 in its place
             TWPControl::Dispatch(message);
             if (self && !message.Result)
                 message.Result = message.Msg == CN_KEYUP ? DoKeyUp(message) : DoKeyDown(message);
+            if (message.Result) return;
+            if (!WasKeyDown(message.LParam)) KeepKey(key, false);
+            message.Result = IsKeyKept(key);
             return;
+        }
         case CM_MOUSEWHEEL:
             WheelToHovered(message);
             return;

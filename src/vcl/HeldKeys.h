@@ -1,14 +1,21 @@
 #pragma once
-// Keys that are held down. Who has used a key's press has the rest of it, too: otherwise the host would get the repeats
-// and the release of a key that has closed a menu. UI thread only.
-#include <array>
+// Whose the keys are that are held down. The host gets a key's repeats and its release only if it has got the press,
+// and then always: otherwise Escape, which has closed a menu, would close the host's window, too, or a note would never
+// end. UI thread only.
+#include <bitset>
 
 #include "vcl/Windows.h"
 
+using TKeySet = std::bitset<256>;
+
+constexpr bool WasKeyDown(LPARAM keyData) {  // a key's message is a repeat or the release
+    return keyData >> 30 & 1;
+}
 void KeepKey(WPARAM key, bool keep);  // at its press
 bool IsKeyKept(WPARAM key);           // since it was pressed
+void ForgetKeptKeys();                // the next presses are those of other windows
 
-// What is pressed within it is kept.
+// A loop that takes the keyboard: what is pressed within it is kept, and the host hears afterwards what was released.
 class TKeyScope {
 public:
     TKeyScope();
@@ -17,5 +24,5 @@ public:
     ~TKeyScope();
 
 private:
-    std::array<BYTE, 256> Before{};
+    const TKeySet HostKeys;
 };

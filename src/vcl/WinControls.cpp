@@ -175,7 +175,7 @@ LRESULT CALLBACK TWinControl::MainWndProc(HWND window, UINT message, WPARAM wPar
     if (!control) return DefWindowProcW(window, message, wParam, lParam);
     const TCallScope scope(control);
     if (WithholdsInput(window, message, wParam, lParam)) return 0;
-    if (control->OfferKey(message, wParam, lParam)) return 0;
+    if (control->OfferKey(message, wParam, lParam)) return message >= CN_BASE;  // whoever asks hears of it
     TMessage m{message, wParam, lParam};
     control->HandleFromWindows(m);
     if (message == WM_NCDESTROY) {
@@ -189,15 +189,14 @@ LRESULT CALLBACK TWinControl::MainWndProc(HWND window, UINT message, WPARAM wPar
 }
 
 void TWinControl::HandleFromWindows(TMessage& message) {
-    const WPARAM key = message.WParam;  // whoever takes it leaves 0 in its place
+    const bool isOffered = message.Msg == CN_KEYDOWN || message.Msg == CN_SYSKEYDOWN;
+    if (isOffered && !WasKeyDown(message.LParam)) KeepKey(message.WParam, true);  // unless the host gets it
     try {
         WndProc(message);
     } catch (...) {
         if (message.Msg >= CN_BASE) message.Result = 1;  // a key whose command failed has been used all the same
         Application->HandleException(this);
     }
-    const bool isPress = message.Msg == CN_KEYDOWN || message.Msg == CN_SYSKEYDOWN;
-    if (isPress && !(message.LParam >> 30 & 1)) KeepKey(key, message.Result);
 }
 
 void TWinControl::DefaultHandler(TMessage& message) {
@@ -227,6 +226,7 @@ void TWinControl::WndProc(TMessage& message) {
         TForm* form = GetParentForm(this);
         if (form && !form->SetFocusedControl(this)) return;
     }
+    if (message.Msg == WM_KILLFOCUS && !FindControl(HWND(message.WParam))) ForgetKeptKeys();
     if (message.Msg == WM_KILLFOCUS && ControlState.Has(csFocusing)) return;
     if (!mouse) return TControl::WndProc(message);
     const UINT kind = message.Msg;

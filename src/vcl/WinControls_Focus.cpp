@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "vcl/Forms.h"
-#include "vcl/HeldKeys.h"
 #include "vcl/Menus.h"
 
 bool TWinControl::Focused() const {
@@ -152,34 +151,17 @@ struct TKeyOffer {
 };
 static TKeyOffer lastOffer;                     // that nobody took
 static const TWinControl* offeredTo = nullptr;  // the key's character waits for the same control
-static TWeakRef<TWinControl> pressedIn;         // the panel or dialog that got the last press
-constexpr LPARAM NoKey = -1;
-static LPARAM lastPressed = NoKey;  // the scan code, as long as the key is held down
-
-static LPARAM ScanCodeOf(LPARAM keyData) {
-    return keyData >> 16 & 0x1FF;
-}
+static TWeakRef<TWinControl> pressedIn;         // the panel or dialog
 
 // True when the key was taken and isn't to come as input.
 bool TWinControl::OfferKey(UINT message, WPARAM wParam, LPARAM lParam) {
     const UINT kind = message >= CN_BASE ? message - CN_BASE : message;
-    const bool isDown = kind == WM_KEYDOWN || kind == WM_SYSKEYDOWN, isUp = kind == WM_KEYUP || kind == WM_SYSKEYUP;
-    if (!isDown && !isUp && kind != WM_CHAR && kind != WM_SYSCHAR) return false;
+    const bool isDown = kind == WM_KEYDOWN || kind == WM_SYSKEYDOWN;
+    if (!isDown && kind != WM_KEYUP && kind != WM_CHAR && kind != WM_SYSCHAR) return false;
     // A key that is still held down for a command that has opened or closed a dialog isn't meant for what is there now.
-    const bool isRepeated = !isUp && lParam >> 30 & 1;
-    if (isDown && !isRepeated) {
-        pressedIn = DialogRoot();
-        lastPressed = ScanCodeOf(lParam);
-    }
-    const bool isLast = lastPressed == ScanCodeOf(lParam), isElsewhere = !isLast || pressedIn != DialogRoot();
-    if (isRepeated && isElsewhere) return true;
-    const bool isRest = isUp || (isDown && isRepeated);
-    const bool isKept = isRest && (IsKeyKept(wParam) || (isLast && isElsewhere));
-    if (isUp && message < CN_BASE) {
-        KeepKey(wParam, false);
-        if (isLast) lastPressed = NoKey;
-    }
-    if (kind == WM_SYSKEYUP) return isKept;
+    const bool isRepeated = kind != WM_KEYUP && lParam >> 30 & 1;
+    if (isDown && !isRepeated) pressedIn = DialogRoot();
+    if (isRepeated && pressedIn != DialogRoot()) return true;
     // The key has opened a dialog whose loop brings us the character: Windows would open the host's menu for it.
     if ((kind == WM_CHAR || kind == WM_SYSCHAR) && offeredTo == this) return true;
     const TKeyOffer offer{kind, wParam, GetMessageTime()};
@@ -187,12 +169,12 @@ bool TWinControl::OfferKey(UINT message, WPARAM wParam, LPARAM lParam) {
         lastOffer = offer;
         return false;
     }
-    if (std::exchange(lastOffer, {}) == offer) return isKept;
+    if (std::exchange(lastOffer, {}) == offer) return false;
     TMessage offered{CN_BASE + message, wParam, lParam};
     const TWinControl* const outer = std::exchange(offeredTo, isDown ? this : offeredTo);
     HandleFromWindows(offered);
     offeredTo = outer;
-    if (!offered.Result && !isKept) return false;
+    if (!offered.Result) return false;
     // Its character is waiting already.
     MSG character;
     const UINT first = kind == WM_KEYDOWN ? WM_CHAR : WM_SYSCHAR;

@@ -31,9 +31,7 @@ void TSynthEditorForm::SynthPanelKeyFirst(TObject*, uint16_t& key, TShiftState s
 
 void TSynthEditorForm::SynthPanelKeyDown(TObject*, uint16_t& key, TShiftState shift) {
     if (!KbInputBtn->Down()) return;
-    // During a drag the host would begin to record. What it has got before goes on there.
-    if (GetCaptureControl() ? !SynthPanel->IsKeyRepeated : HandleKey(key, shift) || IsEditKey(ShortCut(key, shift)))
-        key = 0;
+    if (HandleKey(key, shift) || IsEditKey(ShortCut(key, shift))) key = 0;
 }
 
 // A greyed command's key isn't meant for the host either, nor is one of the impulse while the equaliser is seen: the
@@ -61,7 +59,15 @@ static bool IsWithModifier(int key, TShiftState shift) {
 static constexpr int OncePerPress[] = {VK_BACK, VK_RETURN, VK_SPACE, 'A',   'E',
                                        'I',     'R',       'T',      VK_F3, VK_MEDIA_PLAY_PAUSE};
 
+// What we use at other times does nothing during a drag, but it isn't the host's either, which might begin to record.
+// Nor is Escape, or what opens a menu. The rest may be notes.
+static bool IsDragKey(int key) {
+    constexpr int others[] = {VK_DOWN, VK_MEDIA_STOP, VK_ESCAPE, VK_MENU, VK_F10};
+    return IsScrubKey(key) || std::ranges::count(OncePerPress, key) || std::ranges::count(others, key);
+}
+
 bool TSynthEditorForm::HandleKey(int key, TShiftState shift) {
+    if (GetCaptureControl()) return IsDragKey(key);
     if (IsWithModifier(key, shift)) return false;
     if (SynthPanel->IsKeyRepeated && std::ranges::count(OncePerPress, key)) return true;
     switch (key) {

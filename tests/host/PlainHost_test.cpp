@@ -9,6 +9,7 @@
 
 #include "formats/WAVFiles.h"
 #include "host/WindowFixture.h"
+#include "vcl/Messages.h"
 
 namespace {
 
@@ -81,13 +82,13 @@ TEST_F(TPlainHost, AKeyThatOpensADialogOpensNoMenuOfTheHost) {
     EXPECT_FALSE(info.flags & GUI_INMENUMODE);
 }
 
-// It would begin to record, open a menu or close the window.
-TEST_F(TPlainHost, TheHostGetsNoKeyOfADrag) {
+// It would begin to record, open a menu or close the window. But the musician may play notes while he turns a knob.
+TEST_F(TPlainHost, ADragLeavesTheHostOnlyItsOwnKeys) {
     const struct {
         const char* Name;
         int X, Y;
     } drags[] = {{"knob", 39, 31}, {"selection", 100, 230}, {"scroll bar", 300, 312}, {"button", 129, 122}};
-    const std::vector<int> keys = {VK_SPACE, 'R', 'E', VK_RETURN, VK_ESCAPE, VK_F12, VK_SHIFT}, none;
+    const std::vector<int> keys = {VK_SPACE, 'R', 'E', VK_RETURN, VK_ESCAPE}, hosts = {'Q', VK_F12, VK_SHIFT}, none;
     const auto drag = [&](int x, int y, const std::function<void()>& act) {
         Window.Keys.clear();
         Window.Releases.clear();
@@ -103,12 +104,13 @@ TEST_F(TPlainHost, TheHostGetsNoKeyOfADrag) {
         drag(x, y, [&] {
             for (const int key : keys) TypeKey(key);
             for (const int key : {VK_MENU, VK_F10}) TypeKey(key);
+            for (const int key : hosts) TypeKey(key);
             PressKey('R');
         });
         PressKey('R');  // held a moment too long
         ReleaseKey('R');
-        EXPECT_EQ(Window.Keys, none);
-        EXPECT_EQ(Window.Releases, none);
+        EXPECT_EQ(Window.Keys, hosts);
+        EXPECT_EQ(Window.Releases, hosts);
         EXPECT_EQ(Window.SystemCommands, none);
 
         PressKey('Q');  // a note that the host plays until it hears of the release
@@ -130,7 +132,51 @@ TEST_F(TPlainHost, AKeyThatClosesSomethingIsNotTheHosts) {
         During(key, modifier, [] { TypeKey(VK_ESCAPE); });
         HoldOn(VK_ESCAPE);
         EXPECT_FALSE(HostGot(VK_ESCAPE)) << key;
+        EXPECT_TRUE(SendMessageW(GetFocus(), CN_KEYDOWN, VK_ESCAPE, 0x40010001)) << key << ": a host may ask first";
     }
+}
+
+// A note would sound for ever.
+TEST_F(TPlainHost, TheHostHearsWhenItsKeysAreReleased) {
+    TPlugHost second(BinFolder() + L"Halvorin_x64.dll", BinFolder(), MainWindow.Handle);
+    second.Plug().HandleHostMessage(hmShowEditor, 0, intptr_t(MainWindow.Handle));
+    const HWND plug = HWND(Host.Plug().EditorHandle), other = HWND(second.Plug().EditorHandle);
+    const HWND field =
+        CreateWindowW(L"EDIT", L"", WS_CHILD | WS_VISIBLE, 0, 0, 50, 20, MainWindow.Handle, nullptr, nullptr, nullptr);
+    const auto release = [] {
+        ReleaseKey('Q');
+        TypeKey(VK_ESCAPE);
+    };
+    const struct {
+        const char* Name;
+        HWND PressedIn;
+        std::function<void()> Release;
+    } cases[] = {{"in a menu", plug, [&] { During(VK_F3, 0, release); }},
+                 {"in a dialog", plug, [&] { During('S', VK_CONTROL, release); }},
+                 {"in another plug-in", plug,
+                  [&] {
+                      SetFocus(other);
+                      ReleaseKey('Q');
+                  }},
+                 {"that it got itself", field, [&] {
+                      SetFocus(plug);
+                      ReleaseKey('Q');
+                  }}};
+    for (const auto& test : cases) {
+        SetFocus(test.PressedIn);
+        Window.Releases.clear();
+        PressKey('Q');
+        test.Release();
+        EXPECT_EQ(std::ranges::count(Window.Releases, 'Q'), 1) << test.Name;
+    }
+    SetFocus(plug);
+    PressKey('T');  // ours
+    SetFocus(field);
+    TypeKey('T');
+    PressKey('T');
+    SetFocus(plug);
+    ReleaseKey('T');
+    EXPECT_EQ(std::ranges::count(Window.Releases, 'T'), 1);
 }
 
 TEST_F(TPlainHost, ABusyClipboardIsWaitedFor) {
