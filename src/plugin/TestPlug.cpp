@@ -169,6 +169,8 @@ void TTestPlug::ButtonClicked(TPlugButton button) {
                                  L"recording impulse responses.");
             return;
         case TPlugButton::Normalize:
+            // What is recorded goes into the project as it came in, and its end decides about this anyway.
+            if (RecordingFlushed && !SettingUp) Window->SetDown(button, true, false);
             return ImpulseKnobChanged();
         case TPlugButton::NoAutoScroll:
             Flags.NoAutoScroll = down;

@@ -100,6 +100,24 @@ TEST_F(TInterruptions, AFileThatIsLoadedEndsTheRecording) {
     EXPECT_EQ(Host.LastError, "");
 }
 
+// A song closed then would come back hundreds of times louder.
+TEST_F(TInterruptions, ARecordingStaysNormalizedUntilItEnds) {
+    constexpr int normalizeX = 560, normalizeY = 12;
+    const auto isNormalized = [this] { return StateOf(Host).Flags.Normalize; };
+    Click(normalizeX, normalizeY);
+    ASSERT_FALSE(isNormalized());
+    Click(RecordX, ButtonsY);
+    Record(30);
+    Click(normalizeX, normalizeY);
+    EXPECT_TRUE(isNormalized());
+    Click(RecordX, ButtonsY);
+    Pump(200);
+    EXPECT_TRUE(isNormalized());
+    TypeKey('Z', VK_CONTROL);
+    Pump(200);
+    EXPECT_FALSE(isNormalized()) << "as it was before";
+}
+
 TEST_F(TInterruptions, WhatIsBeingRecordedIsNotEdited) {
     Click(RecordX, ButtonsY);
     Record(30);
