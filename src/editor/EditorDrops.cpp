@@ -53,9 +53,10 @@ void TEditorDrops::DropFileTargetLeave(TObject*) {
 
 void TEditorDrops::DropFileTargetGetDropEffect(TShiftState shift, TPoint point, DWORD& effect) {
     const String& fileName = DropFileTarget.Files[0];
-    if (IsBusy() || Classify(fileName) == TKind::Refused) {
+    const bool isBusy = IsBusy();
+    if (isBusy || Classify(fileName) == TKind::Refused) {
         effect = DROPEFFECT_NONE;
-        if (IsBusy()) return;
+        if (isBusy) return;
         IsHinting = true;
         Refusal = LoadFailure(lrUnknownType, ExtractFileName(fileName) + L" can't be loaded.");
         return Editor.SetStatusText(Refusal);

@@ -412,7 +412,7 @@ public:
 
     bool IsShortCut(TMessage& key) override {
         const TMenuItem* const item = FindItem(::ShortCut(LOWORD(key.WParam), KeyDataToShiftState(key.LParam)));
-        const bool isRepeated = key.LParam >> 30 & 1;
+        const bool isRepeated = WasKeyDown(key.LParam);
         return (item && !CanRun(*item, isRepeated)) || TQuickPopupMenu::IsShortCut(key);
     }
 

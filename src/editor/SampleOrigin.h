@@ -19,6 +19,7 @@ struct TSampleOrigin {
 
     // All of these look at the file, which other programs may have deleted or overwritten.
     bool IsInFile() const { return !Modified && File.IsThere(); }
+    bool IsInLastingFile() const { return IsInFile() && !File.IsTemporary(); }
     bool IsUnsaved() const { return Modified || File.HasChanged(); }
     bool IsOnlyHere() const { return IsOwn || IsUnsaved(); }
     bool StandsIn() const { return !MissingFile.empty() && !IsUnsaved(); }
@@ -28,7 +29,7 @@ struct TSampleOrigin {
     // sound.
     TSampleOrigin InPlaceOf(const String& missingFile, bool isEmpty) const {
         if (isEmpty) return {.MissingFile = missingFile};
-        if (IsInFile() && !File.IsTemporary()) return {.File = File, .MissingFile = missingFile};
+        if (IsInLastingFile()) return {.File = File, .MissingFile = missingFile};
         return {.Modified = Modified, .IsOwn = Modified && IsOwn, .File = File};
     }
 };

@@ -20,7 +20,7 @@ static int VersionOf(uint32_t stored) {
 std::vector<uint8_t> CurveRecord(TMMap& curve) {
     TMemoryStream stream;
     curve.StreamData(stream, true);
-    return {stream.Contents().begin(), stream.Contents().end()};
+    return stream.TakeContents();
 }
 
 void WritePlugState(TStream& stream, const TPlugState& state) {

@@ -22,7 +22,7 @@ TPlugState TTestPlug::CollectSettings() {
 // An empty one is embedded: a reference to no file, or to one without frames, would leave the impulse that is there
 // when the project is opened. So is one from a temporary file, as dragged out of a ZIP folder: that is soon gone.
 bool TTestPlug::IsReferred(const TPlugFlags& flags, const TWAVSample& impulse, const TSampleOrigin& origin) {
-    return flags.NoEmbed && !impulse.IsEmpty() && origin.IsInFile() && !origin.File.IsTemporary();
+    return flags.NoEmbed && !impulse.IsEmpty() && origin.IsInLastingFile();
 }
 
 void TTestPlug::PutImpulse(TPlugState& state, TWAVSample& impulse, const TSampleOrigin& origin) {

@@ -219,5 +219,8 @@ WPARAM KeysForLater(WPARAM keys);                 // the same and Alt, for one t
 bool HasWaited(WPARAM keys);                      // they come from there
 WPARAM PlainKeys(WPARAM keys);                    // without all that, for a window of somebody else
 TShiftState KeyDataToShiftState(LPARAM keyData);  // of a key message
+constexpr bool WasKeyDown(LPARAM keyData) {       // a key's message is a repeat or the release
+    return keyData >> 30 & 1;
+}
 
 String GetLongHint(const String& hint);  // after the "|"; without one everything

@@ -8,9 +8,6 @@
 
 using TKeySet = std::bitset<256>;
 
-constexpr bool WasKeyDown(LPARAM keyData) {  // a key's message is a repeat or the release
-    return keyData >> 30 & 1;
-}
 void KeepKey(WPARAM key, bool keep);  // at its press
 bool IsKeyKept(WPARAM key);           // since it was pressed
 void ForgetKeptKeys();                // the next presses are those of other windows

@@ -159,7 +159,7 @@ bool TWinControl::OfferKey(UINT message, WPARAM wParam, LPARAM lParam) {
     const bool isDown = kind == WM_KEYDOWN || kind == WM_SYSKEYDOWN;
     if (!isDown && kind != WM_KEYUP && kind != WM_CHAR && kind != WM_SYSCHAR) return false;
     // A key that is still held down for a command that has opened or closed a dialog isn't meant for what is there now.
-    const bool isRepeated = kind != WM_KEYUP && lParam >> 30 & 1;
+    const bool isRepeated = kind != WM_KEYUP && WasKeyDown(lParam);
     if (isDown && !isRepeated) pressedIn = DialogRoot();
     if (isRepeated && pressedIn != DialogRoot()) return true;
     // The key has opened a dialog whose loop brings us the character: Windows would open the host's menu for it.

@@ -34,7 +34,7 @@ public:
     TKeyEvent OnKeyFirst;                     // before the menus get it
     bool IsKeyRepeated = false;               // the key that comes was held down already
     void Dispatch(TMessage& message) override {
-        if (message.Msg == CN_KEYDOWN || message.Msg == WM_KEYDOWN) IsKeyRepeated = message.LParam >> 30 & 1;
+        if (message.Msg == CN_KEYDOWN || message.Msg == WM_KEYDOWN) IsKeyRepeated = WasKeyDown(message.LParam);
         if (message.Msg == CN_KEYDOWN && OnKeyFirst) {
             uint16_t key = LOWORD(message.WParam);
             OnKeyFirst(this, key, KeyDataToShiftState(message.LParam));

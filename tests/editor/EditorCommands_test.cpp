@@ -411,13 +411,14 @@ TEST_F(EditorCommands, TheEditMenuMovesFramesWhereTheUserExpects) {
     }
 }
 
+static std::unique_ptr<TWAVSample> MakeSound(int length, const std::function<double(int)>& value) {
+    auto sound = std::make_unique<TWAVSample>(2, sfFloat32, length, true);
+    for (int i = 0; i < 2 * length; i++) sound->FloatPtr()[i] = float(value(i / 2));
+    return sound;
+}
+
 // A recorded room has levels of its own, at which most other sounds would be far too loud.
 TEST_F(EditorCommands, WhatWasSetForASoundEndsWhenAnotherTakesItsPlace) {
-    const auto makeSound = [](int length, const std::function<double(int)>& value) {
-        auto sound = std::make_unique<TWAVSample>(2, sfFloat32, length, true);
-        for (int i = 0; i < 2 * length; i++) sound->FloatPtr()[i] = float(value(i / 2));
-        return sound;
-    };
     const auto select = [this](int first, int last) { return [=, this] { Select(first, last); }; };
     const auto edit = [this](int tag) { return [=, this] { EditMenu(tag); }; };
     const auto tool = [this](int tag) { return [=, this] { Tool(tag); }; };
@@ -450,11 +451,11 @@ TEST_F(EditorCommands, WhatWasSetForASoundEndsWhenAnotherTakesItsPlace) {
     };
     for (const auto& [name, steps, level, isAnother] : cases) {
         SCOPED_TRACE(name);
-        Show(makeSound(40000, [random = std::minstd_rand()](int i) mutable {
+        Show(MakeSound(40000, [random = std::minstd_rand()](int i) mutable {
             return std::exp(-i * 0.0003) * (double(random()) / 2147483647 - 0.5);
         }));
         const TKnobOwner owner(Editor);
-        CopyToClipboard(*makeSound(30000, [&](int i) { return level * (std::sin(i * 0.03) + std::sin(i * 0.04)); }), 0,
+        CopyToClipboard(*MakeSound(30000, [&](int i) { return level * (std::sin(i * 0.03) + std::sin(i * 0.04)); }), 0,
                         29999);
         const TSnapshot before(Editor);
         for (const auto& step : steps) step();
@@ -470,16 +471,12 @@ TEST_F(EditorCommands, WhatWasSetForASoundEndsWhenAnotherTakesItsPlace) {
 }
 
 TEST_F(EditorCommands, ASoftHallOverAnEqualisersImpulseKeepsItsSettings) {
-    const auto make = [](int length, const std::function<double(int, double)>& value) {
-        auto sound = std::make_unique<TWAVSample>(2, sfFloat32, length, true);
-        std::minstd_rand random;
-        for (int i = 0; i < 2 * length; i++)
-            sound->FloatPtr()[i] = float(value(i / 2, double(random()) / 1073741823.5 - 1));
-        return sound;
-    };
-    Show(make(8192, [](int i, double) { return i == 0 ? 1 : 0; }));
+    Show(MakeSound(8192, [](int i) { return i == 0 ? 1 : 0; }));
     const TKnobOwner owner(Editor);
-    CopyToClipboard(*make(88200, [](int i, double n) { return 0.02 * std::exp(-i / 11025.0) * n; }), 0, 88199);
+    const auto hall = MakeSound(88200, [random = std::minstd_rand()](int i) mutable {
+        return 0.02 * std::exp(-i / 11025.0) * (double(random()) / 1073741823.5 - 1);
+    });
+    CopyToClipboard(*hall, 0, 88199);
     EditMenu(ecPasteMix);
     EXPECT_EQ(owner.Knob, 2);
 }

@@ -40,6 +40,10 @@ private:
     TApiHook Space{"kernel32.dll", "GetDiskFreeSpaceExW", nullptr};
 };
 
+// The hooks below leave no other way to it.
+inline const auto RealReadFile = reinterpret_cast<decltype(&ReadFile)>(
+    reinterpret_cast<void*>(GetProcAddress(GetModuleHandleW(L"kernel32.dll"), "ReadFile")));
+
 // Readable: how many bytes can still be read, from all files together.
 class TBrokenDisk {
 public:
@@ -51,14 +55,12 @@ public:
 private:
     static BOOL WINAPI Read(HANDLE file, void* data, DWORD count, DWORD* done, OVERLAPPED* overlapped) {
         Left -= count;
-        if (Left >= 0) return RealRead(file, data, count, done, overlapped);
+        if (Left >= 0) return RealReadFile(file, data, count, done, overlapped);
         if (done) *done = 0;
         SetLastError(ERROR_CRC);
         return FALSE;
     }
     static inline std::atomic<int64_t> Left = 0;
-    static inline const auto RealRead = reinterpret_cast<decltype(&Read)>(
-        reinterpret_cast<void*>(GetProcAddress(GetModuleHandleW(L"kernel32.dll"), "ReadFile")));
     TApiHook Program{"kernel32.dll", "ReadFile", nullptr};
 };
 
@@ -75,10 +77,8 @@ public:
 private:
     static BOOL WINAPI Read(HANDLE file, void* data, DWORD count, DWORD* done, OVERLAPPED* overlapped) {
         ++Count;
-        return RealRead(file, data, count, done, overlapped);
+        return RealReadFile(file, data, count, done, overlapped);
     }
-    static inline const auto RealRead = reinterpret_cast<decltype(&Read)>(
-        reinterpret_cast<void*>(GetProcAddress(GetModuleHandleW(L"kernel32.dll"), "ReadFile")));
     TApiHook Program{"kernel32.dll", "ReadFile", nullptr};
     TApiHook CLibrary{"kernel32.dll", "ReadFile", GetModuleHandleW(L"msvcrt.dll")};
 };

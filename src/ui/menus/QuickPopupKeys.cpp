@@ -22,7 +22,7 @@ static wchar_t AccelOf(WPARAM key) {
 // A key that is held down goes on through the items, but chooses nothing more and doesn't close what it has opened.
 void TQuickPopupRun::PressKey(TMessage& key) {
     TQuickPopupMenuWindow* const window = FMenu->DeepestWindow();
-    const bool isRepeated = key.LParam >> 30 & 1, isArrow = key.WParam >= VK_PRIOR && key.WParam <= VK_DOWN;
+    const bool isRepeated = WasKeyDown(key.LParam), isArrow = key.WParam >= VK_PRIOR && key.WParam <= VK_DOWN;
     if (isRepeated && !isArrow) return;
     switch (key.WParam) {
         case VK_RETURN:
