@@ -140,8 +140,8 @@ TEST_F(JavaScriptObjects, HabitsOfOldAndNewScriptsWork) {
         {"let a = []; a[0] = a; for (let i = 0; i < 300; i++) a = [a]; structuredClone(a);",
          "1: These objects are nested too deeply"},
         {"const k = {n: 'x'}; class A { static *[Symbol.iterator]() { yield 1; } get [k.n]() { return 2; } }\n"
-         "Print([...A, new A().x]); console.log('%s: %d%%', 'a', 5, [1]); alert(1);",
-         "1,2\na: 5% [ 1 ]\n1\n"},
+         "Print([...A, new A().x]); console.log('%s: %d%%', 'a', 5, [1]); alert([1, 2]); alert();",
+         "1,2\na: 5% [ 1 ]\n[1,2]\n[]\n"},
     });
 }
 

@@ -159,6 +159,7 @@ TEST_F(Scripts, FaultsAreToldAndLeaveAUsableEditor) {
         {"script x language javascript;\nEditorSample.SineFromTo(0, 9, 440, {}.phase);", noNumber},
         {"begin EditorSample.Length := MaxInt; end.", L"Error while running:\rUnhandled exception \"Out of memory"},
         {"begin ShowMessage('hello'); end.", L"hello"},
+        {"script x language javascript;\nalert('hello');", L"hello"},
     };
     for (const auto& one : cases) {
         String message;

@@ -37,9 +37,12 @@ void Generator::DescribeFunction(const Node& node, Function& function) {
 
 // The standard objects are there before anything else.
 void Generator::BeginStandard() {
-    const Symbol* const print = Find("Print");
-    const uint16_t base = NewRegister();
-    Reg(print && print->function ? FunctionValue(*print->function) : Literal(Undefined, &AnyType), base);
+    const uint16_t base = NewRegister(2);
+    uint16_t place = base;
+    for (const char* const name : {"Print", "(message)"}) {
+        const Symbol* const routine = Find(name);
+        Reg(routine && routine->function ? FunctionValue(*routine->function) : Literal(Undefined, &AnyType), place++);
+    }
     Emit(Op::CallHost, base, 0, 0, PointerSlot(program.host.at("javascript:(begin)").function));
 }
 

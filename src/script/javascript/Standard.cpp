@@ -58,7 +58,7 @@ const Named Objects[] = {{"Math", FillMath},
 // Gives each standard object to the action, which sees them in the same order each time.
 template <class Action>
 void ForEachGlobal(const Action& action) {
-    size_t index = PrintGlobal;
+    size_t index = MessageGlobal;
     for (const Class& one : Classes) action(one, ++index);
     for (const Named& one : Objects) action(one, ++index);
     for (const Methods& methods : {GlobalFunctions, TextFunctions, ObjectFunctions, ConsoleFunctions})
@@ -69,6 +69,7 @@ void Begin(Call& call) {
     Machine& machine = call.machine;
     if (machine.Global(PrintGlobal).bits) return;  // another module has done it
     machine.Global(PrintGlobal) = call.args[0];
+    machine.Global(MessageGlobal) = call.args[1];
     const Maker make{machine, call.heap};
     struct {
         const Maker& make;
@@ -96,7 +97,7 @@ void RegisterJavaScript(Registry& names) {
     RegisterMath(names);
     names.RegisterNumber("javascript:NaN", NAN);
     names.RegisterNumber("javascript:Infinity", INFINITY);
-    names.RegisterRoutine("procedure Begin(Print: variant);", Direct<&Begin>(), "javascript:(begin)");
+    names.RegisterRoutine("procedure Begin(Print, Message: variant);", Direct<&Begin>(), "javascript:(begin)");
     ForEachGlobal([&](const auto& one, size_t index) {
         if (index >= FirstFreeGlobal) throw Error("There is no place for so many standard objects");
         names.RegisterGlobal("javascript:" + std::string(one.name), index);

@@ -117,7 +117,14 @@ Slot Log(Task& task) {
     if (As<Closure>(print)) task.Ask(print, {task.NewText(line)});
     return Undefined;
 }
-constexpr Method Global[] = {{"alert", Log}};
+
+Slot Alert(Task& task) {
+    const Slot message = task.machine.Global(MessageGlobal);
+    if (As<Closure>(message)) task.Ask(message, {task.NewText(task.count ? task.Text(0) : "")});
+    return Undefined;
+}
+
+constexpr Method Global[] = {{"alert", Alert}};
 constexpr Method OfConsole[] = {{"debug", Log}, {"error", Log}, {"info", Log}, {"log", Log}, {"warn", Log}};
 
 }  // namespace

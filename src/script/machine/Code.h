@@ -249,8 +249,10 @@ enum class Standard : uint8_t {
     Float64Array,
     Count
 };
-// Behind them stands the host's "Print", then the classes themselves and JavaScript's other standard objects.
-constexpr size_t PrintGlobal = size_t(Standard::Count), FirstFreeGlobal = PrintGlobal + 48;
+// Behind them stand the host's "Print" and what shows a message, then the classes themselves and JavaScript's other
+// standard objects.
+constexpr size_t PrintGlobal = size_t(Standard::Count), MessageGlobal = PrintGlobal + 1,
+                 FirstFreeGlobal = PrintGlobal + 48;
 
 struct Task;
 
