@@ -236,10 +236,10 @@ static double GetNumber(const TQuickCustomMemo& field, double old) {
     return field.Text() == FloatToStr(old) ? old : StrToFloatDef(field.Text(), old);
 }
 
-// Neither "192,000" nor "192.000" is a wish for 192 Hz.
+// Less than 1000 is in kHz: "192", "44.1", and "44,100", too.
 static double GetRate(const TQuickCustomMemo& field, double old) {
     const double rate = GetNumber(field, old);
-    return rate < 1000 && field.Text().find_first_of(L".,") != String::npos ? old : rate;
+    return rate < 1000 && rate != old ? rate * 1000 : rate;
 }
 
 TSampleProperties TMEWAVPropForm::GetProperties() const {

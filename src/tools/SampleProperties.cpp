@@ -22,7 +22,7 @@ void SetProperties(TWAVSample& sample, const TSampleProperties& properties) {
     constexpr int quality = 10;
     sample.Title = properties.Title;
     sample.Comment = properties.Comment;
-    // 44.1 in place of 44100 is a mistake, not a wish.
+    // What no sample can have is a mistake, not a wish.
     if (properties.Rate >= MinSampleRate && properties.Rate <= MaxSampleRate)
         sample.SetSampleRate(properties.Rate, properties.Resample ? quality : 0);
     sample.ConvertFormat(properties.Channels, properties.Format, false, true);

@@ -120,7 +120,7 @@ TEST_F(PropertiesForm, ARetypedRateIsStillResampledTo) {
         UseTool(Editor.Menus->WAVPropMenu,
                 {[] { TypeInto(L"SmpRateEdit", L"44100"); }, [] { Click(L"ResampleBox"); },
                  [] { TypeInto(L"SmpRateEdit", L"48000"); },  // what it has
-                 [] { TypeInto(L"SmpRateEdit", L"24000"); }, [] { Click(L"PitchDefBtn"); }, [] { Click(L"OkBtn"); }}));
+                 [] { TypeInto(L"SmpRateEdit", L"24,000"); }, [] { Click(L"PitchDefBtn"); }, [] { Click(L"OkBtn"); }}));
     EXPECT_EQ(Sample->Length, 240000);
     EXPECT_EQ(Sample->FineTune, 0);
 }
@@ -137,19 +137,18 @@ TEST_F(PropertiesForm, TextsThatNobodyTouchedStay) {
 TEST_F(PropertiesForm, ALookAtThemChangesNothing) {
     Sample->SetTempo(100 / 3.0, true);
     Sample->FineTune = 100 / 7.0;
-    Sample->SampleRate = 48000 / 1.001;
+    Sample->SampleRate = 480 / 1.001;
     Editor.SetOrigin({.MissingFile = L"C:\\hall.wav"});
     EXPECT_TRUE(UseTool(Editor.Menus->WAVPropMenu, {[] { Click(L"ResampleBox"); }, [] { Click(L"OkBtn"); }}));
-    for (const wchar_t* const rate : {L"44", L"192,000"})  // no rates
-        EXPECT_TRUE(
-            UseTool(Editor.Menus->WAVPropMenu, {[rate] { TypeInto(L"SmpRateEdit", rate); }, [] { Click(L"OkBtn"); }}));
+    EXPECT_TRUE(UseTool(Editor.Menus->WAVPropMenu,
+                        {[] { TypeInto(L"SmpRateEdit", L"0"); }, [] { Click(L"OkBtn"); }}));  // no rate
     EXPECT_TRUE(Editor.Origin().StandsIn());
     EXPECT_EQ(Editor.Undo->UndoCount(), 1);
     EXPECT_TRUE(UseTool(Editor.Menus->WAVPropMenu, {[] { TypeInto(L"NameEdit", L"Hall"); }, [] { Click(L"OkBtn"); }}));
     EXPECT_FALSE(Editor.Origin().StandsIn());
     EXPECT_EQ(Sample->Tempo, 100 / 3.0) << "all its digits";
     EXPECT_EQ(Sample->FineTune, 100 / 7.0);
-    EXPECT_EQ(Sample->SampleRate, 48000 / 1.001);
+    EXPECT_EQ(Sample->SampleRate, 480 / 1.001);
     EXPECT_FALSE(Status.starts_with(L"Resampling"));
 }
 
