@@ -29,7 +29,7 @@ typedef struct {
     uint32_t InputSampleRate;
     uint32_t OutputSampleRate;
     int32_t Mode;      // 0 stereo, 1 joint stereo, 3 mono
-    uint32_t Bitrate;  // kbit/s; the minimum for a variable bitrate
+    uint32_t Bitrate;  // kbit/s; the minimum for a variable bitrate, an average up to 64 with WriteVBRHeader
     uint32_t MaxBitrate;
     int32_t Quality;  // 0 best and slowest, 9 worst
     uint32_t MpegVersion;

@@ -285,7 +285,7 @@ bool Is(const uint8_t* bytes, const char* id) {
 
 // A WAV file with a compressed format may carry a whole Ogg stream as its data: narrows the source to that.
 bool FindOggInWav(Source& source) {
-    constexpr int most = 100;  // a run of zeros has one every eight bytes
+    constexpr int most = 100;  // chunks; zeros would be one every eight bytes, and take minutes
     uint8_t chunk[10];
     int64_t at = 12;
     for (int i = 0; i < most && source.Seek(at) && source.Read(chunk, 10) == 10; ++i) {

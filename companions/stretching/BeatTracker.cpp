@@ -225,7 +225,7 @@ float TBeatTracker::FirstEstimate() {
 std::vector<float> TBeatTracker::FollowTempo(const std::vector<float>& curve, float minTempo, float loop) const {
     constexpr float preference = 1.2f;
     auto tempos = TempoGrid(std::clamp(minTempo, 20.0f, 200.0f), MaxTempo);
-    const size_t others = tempos.size();
+    const size_t gridSize = tempos.size();  // behind it come those that fit the loop
     if (loop > 0)
         for (const float beats : {1.0f, 3.0f})
             for (float tempo = beats * 60 * StepsPerSecond / loop; tempo < MaxTempo; tempo *= 2)
@@ -235,7 +235,7 @@ std::vector<float> TBeatTracker::FollowTempo(const std::vector<float>& curve, fl
     std::vector<float> best(count), next(count);
     for (int second = 0; second < seconds; ++second) {
         auto scores = ScoreTempos(curve, second * StepsPerSecond, 5 * StepsPerSecond, tempos);
-        for (size_t i = others; i < scores.size(); ++i) scores[i] *= preference;
+        for (size_t i = gridSize; i < scores.size(); ++i) scores[i] *= preference;
         const float most = *std::max_element(scores.begin(), scores.end()) + 1e-9f;
         for (int i = 0; i < count; ++i) {
             int from = i;
@@ -282,8 +282,11 @@ std::vector<int> TBeatTracker::FollowBeats(const std::vector<float>& curve, cons
          i = before[i])
         beats.push_back(i);
     // The chain begins where the onsets carry it. There were beats before that, too.
-    for (int period; beats.back() >= (period = int(periodAt(beats.back()))) * 7 / 8;)
-        beats.push_back(std::max(0, beats.back() - period));
+    while (true) {
+        const int first = beats.back(), period = int(periodAt(first));
+        if (first < period * 7 / 8) break;
+        beats.push_back(std::max(0, first - period));
+    }
     std::reverse(beats.begin(), beats.end());
     return beats;
 }

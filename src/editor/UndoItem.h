@@ -46,7 +46,7 @@ public:
     void TakeBack();                          // the same, but the present state is lost
     void RenderTo(TWAVSample& target) const;  // makes it the sample that this step holds
 
-    bool HoldsSelection() const;  // the present one
+    bool HoldsSelection() const;                    // the present one
     bool IsHeardIn(const TWAVSample& sound) const;  // while it is open: the sample from before the change
     int64_t AudioSize() const { return Held.Audio ? Held.Audio->Size() : 0; }
     bool HoldsWhole() const { return Held.Audio && Held.Audio->IsWhole(); }  // it fits any sample

@@ -169,7 +169,7 @@ void TTestPlug::ButtonClicked(TPlugButton button) {
                                  L"recording impulse responses.");
             return;
         case TPlugButton::Normalize:
-            // What is recorded goes into the project as it came in, and its end decides about this anyway.
+            // Stays on while recording: a project saved meanwhile holds the raw sound, however loud. The end decides.
             if (RecordingFlushed && !SettingUp) Window->SetDown(button, true, false);
             return ImpulseKnobChanged();
         case TPlugButton::NoAutoScroll:

@@ -1,13 +1,15 @@
 // Against plain sums in double precision.
 #include "dsp/ToneLimit.h"
 
-#include <complex>
-#include <functional>
-#include <numbers>
+#include <gtest/gtest.h>
 
-#include "host/PlugSounds.h"
+#include <complex>
+#include <numbers>
+#include <random>
+#include <vector>
 
 using std::numbers::pi;
+using TFrames = std::vector<float>;  // interleaved stereo
 
 // How many times louder the tone comes out that the sum of both answers loudest.
 static double LoudestAnswer(const TFrames& impulse, float gain, const TFrames& base, double rate, double around) {
@@ -29,11 +31,14 @@ TEST(ToneLimit, IsReachedByTheLoudestToneWhereverItLies) {
         for (const double tone : {41.2, 220.3, 1000.17, 9000.4})
             for (const double decay : {0.0, 3.0})
                 for (const double seconds : {0.31, 0.5}) {
-                    TFrames impulse(2 * size_t(seconds * rate)), other = Noise(int(seconds * rate), 1, 10 / rate);
-                    for (size_t i = 1; i < impulse.size(); i += 2) {  // on the right alone
+                    TFrames impulse(2 * size_t(seconds * rate)), other(impulse.size());
+                    std::minstd_rand random;
+                    std::uniform_real_distribution noise(-0.5, 0.5);
+                    for (size_t i = 0; i < impulse.size(); i += 2) {  // the tone is on the right alone
                         const double t = double(i / 2) / rate;
-                        impulse[i] = float(std::exp(-decay * t) * std::sin(2 * pi * tone * t));
-                        other[i] = 0.01f * other[i] + 0.005f * float(std::cos(2 * pi * tone * t + 1));
+                        impulse[i + 1] = float(std::exp(-decay * t) * std::sin(2 * pi * tone * t));
+                        other[i] = float(std::exp(-10 * t) * noise(random));
+                        other[i + 1] = float(0.005 * std::cos(2 * pi * tone * t + 1));
                     }
                     const auto decibels = [&](float gain, const TFrames& base) {
                         return 20 * std::log10(LoudestAnswer(impulse, gain, base, rate, tone) / 100);
