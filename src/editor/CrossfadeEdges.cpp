@@ -40,8 +40,9 @@ void Capture(TWAVSample& store, TWAVSample& sample, int flags, int first, int la
     keep(first);
     keep(last - count + 1);
     if (!(flags & ceFadeSample)) return;
-    if (flags & ceLeftEdge) sample.Fade(first, std::min(first + count - 1, last), 0, 1, Shape, 0);
-    if (flags & ceRightEdge) sample.Fade(std::max(last - count + 1, first), last, 1, 0, Shape, 0);
+    count = std::min(count, (last - first + 1) / 2);
+    if (flags & ceLeftEdge) sample.Fade(first, first + count - 1, 0, 1, Shape, 0);
+    if (flags & ceRightEdge) sample.Fade(last - count + 1, last, 1, 0, Shape, 0);
 }
 
 void WriteBack(TWAVSample& store, TWAVSample& sample, int flags, int first, int last) {
@@ -57,10 +58,10 @@ void FadeOver(TWAVSample& store, TWAVSample& sample, const TEdge& edge, int flag
     Paste(store, sample, edge, TPasteMode::Mix);
 }
 
-// In a range that has become shorter than the kept edges, they end with it: the sound around it stays as it is.
+// In a short range the edges end in its middle: overlapping, they would bring back what the edit has changed.
 void Crossfade(TWAVSample& store, TWAVSample& sample, int flags, int first, int last) {
-    if (const int count = last - first + 1; count > 0 && count < store.Length / 2)
-        store.DeleteFrames(count, store.Length - count - 1);
+    if (const int half = (last - first + 1) / 2; last >= first && half < store.Length / 2)
+        store.DeleteFrames(half, store.Length - half - 1);
     if (const TEdge left = LeftEdge(store, sample, first); !left.IsEmpty()) {
         if (flags & ceLeftEdge)
             FadeOver(store, sample, left, flags, 0, 1);

@@ -37,7 +37,7 @@ void ConvertMonoContent(TRange& r) {
     if (r.Sample.Channels > 1 && r.Sample.IsMonoContent()) r.Sample.ConvertFormat(1, r.Sample.Format);
 }
 
-// Looks for phases that add up to lower peaks, which takes too long for long ranges.
+// Looks for phases that add up to lower peaks. Long ranges keep theirs.
 void NormalizeByPhase(TRange& r) {
     constexpr double longest = 30000;
     if (r.Sample.FramesToMs(double(r.Last) - r.First + 1) > longest) {

@@ -56,15 +56,21 @@ public:
         Body.Reset();
     }
     bool HasHeard() const { return Body.HeardFrames() > 0; }
-    void SetLevel(float level) { Level = level; }
-    void SettleLevel() { ReachedLevel = Level; }
+    void SetLevel(float level) {
+        constexpr int frames = 1024;  // for small changes, too: most levels are far below 1
+        if (level != Level) RampLeft = frames;
+        Level = level;
+    }
+    void SettleLevel() {
+        ReachedLevel = Level;
+        RampLeft = 0;
+    }
 
 private:
     void ApplyLevel(float* const* out, int count) {
-        constexpr float Step = 0.001f;  // a frame: louder or softer without a click
         int done = 0;
-        for (; done < count && ReachedLevel != Level; ++done) {
-            ReachedLevel += std::clamp(Level - ReachedLevel, -Step, Step);
+        for (; done < count && RampLeft > 0; ++done, --RampLeft) {
+            ReachedLevel += (Level - ReachedLevel) / float(RampLeft);
             for (int c = 0; c < 2; ++c) out[c][done] *= ReachedLevel;
         }
         if (Level != 1 && done < count)
@@ -78,6 +84,7 @@ private:
     std::unique_ptr<TDirectFIR> Head;
     TFFTConvWorkerThread Body;
     float Level = 1, ReachedLevel = 1;
+    int RampLeft = 0;  // frames until Level is reached
 };
 
 // ---- The engine

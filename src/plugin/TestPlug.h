@@ -166,7 +166,7 @@ private:
         float Dry = 1;
         TStereoMatrix Input, Wet;
     } Levels;                                            // of the knobs; changed inside the host's lock
-    float DryTarget = 1, DryCurrent = 1;                 // the audio thread's
+    float DryTarget = 1, DryCurrent = 1, DryStep = 0;    // the audio thread's; small changes take as long as large ones
     TStereoRamp InputMatrix, WetMatrix;                  // the same
     std::atomic<uint32_t> LevelTurn = 0, HeardTurn = 0;  // of the knobs, and of the impulse that is heard
     bool SettingUp = false;                              // knobs move by themselves

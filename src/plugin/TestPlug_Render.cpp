@@ -59,7 +59,7 @@ void TTestPlug::LeaveOutEngine() {
 
 void TTestPlug::RenderDry(const float* source, float* dest, int length, bool silent) {
     if (!silent) {
-        MixRamped(source, dest, length, DryTarget, DryCurrent, AudioRenderer.GainStep);
+        MixRamped(source, dest, length, DryTarget, DryCurrent, DryStep);
         return;
     }
     DryCurrent = DryTarget;

@@ -5,6 +5,7 @@
 // with the sound. And no level is heard before the impulse that it was set for.
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <mutex>
 #include <optional>
 #include <utility>
@@ -125,7 +126,11 @@ void TTestPlug::SendLevel() {
 // Inside the host's lock, or on the audio thread. While an impulse is recorded, the one before isn't heard.
 void TTestPlug::TakeLevels() {
     if (HeardTurn != LevelTurn && !Recording) return;
-    DryTarget = Levels.Dry;
+    if (DryTarget != Levels.Dry) {
+        constexpr float least = 0.001f;  // smaller steps would get lost in rounding
+        DryStep = AudioRenderer.GainStep * std::max(std::abs(Levels.Dry - DryCurrent), least);
+        DryTarget = Levels.Dry;
+    }
     InputMatrix.Target = Levels.Input;
     WetMatrix.Target = Levels.Wet;
 }

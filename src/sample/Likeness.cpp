@@ -22,8 +22,9 @@ static void CopyStart(TWAVSample& copy, const TWAVSample& sample) {
 }
 
 static double EnergyOf(const TWAVSample& sample) {
-    const double level = sample.GetRMS(0, sample.Length - 1);
-    return level * level * sample.Length;
+    const int count = CountStart(sample);
+    const double level = sample.GetRMS(0, count - 1);
+    return level * level * count;
 }
 
 // How much of the sound's energy is the earlier one: 0 to 1. Convolved with one that runs backwards, a sound peaks
@@ -51,7 +52,8 @@ bool IsHeardIn(const TWAVSample& earlier, const TWAVSample& sound) {
     constexpr double least = 0.25, louder = 2.5, harmless = 8;  // an equaliser's impulse has a tone of 1, any room more
     const double share = ShareOf(earlier, sound);
     if (share < least) return false;
-    const double gain = std::sqrt(share * EnergyOf(sound) / EnergyOf(earlier));  // of the earlier one
+    const double gain = std::sqrt(share * EnergyOf(sound) / EnergyOf(earlier) * earlier.SampleRate /
+                                  sound.SampleRate);  // of the earlier one
     const auto tone = [](const TWAVSample& of) { return LoudestTone(of, 0, CountStart(of) - 1); };
     return tone(sound) <= std::max(louder * std::max(gain, 1.0) * tone(earlier), harmless);
 }

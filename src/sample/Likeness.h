@@ -6,6 +6,6 @@
 // minute counts. Raises EOutOfMemory.
 bool IsHeardIn(const TWAVSample& earlier, const TWAVSample& sound);
 
-// How many times louder than it comes in the steady tone comes back that these frames answer loudest. Music answers its
-// own notes a hundred times louder than a room does.
+// How many times louder a steady tone comes out of these frames as an impulse than it went in, at the frequency where
+// that is most. Music answers its own notes a hundred times louder than a room does.
 double LoudestTone(const TWAVSample& sound, int first, int last);

@@ -1,5 +1,7 @@
 // Changing the sample rate, and turning the phase of a sample for a lower peak.
 #include <algorithm>
+#include <array>
+#include <cmath>
 #include <numbers>
 #include <optional>
 
@@ -75,55 +77,63 @@ void TWAVSample::Resample(double ratio, int quality, TAudioRenderer* outputRende
     ScalePositions(ratio);
 }
 
-// Turns all frequencies by the same angle, tries 250 of them, and keeps the one with the lowest peak.
+// Turns all frequencies by the same angle.
+static void TurnPhases(TWAVSample& sound, int points, double angle) {
+    TWAVSample curve(2, sfFloat32, points, false);
+    for (int i = 0; i < points; ++i) {
+        curve.SetSample(i, 0, 1);
+        curve.SetSample(i, 1, float(angle));
+    }
+    TFFTFilter filter;
+    filter.SetTarget(sound);
+    const TFilterSettings settings = filter.SetEQCurve(curve, false);
+    int first = 0, last = sound.Length - 1;
+    filter.FilterInPlace(first, last, settings);
+}
+
+// Tries 250 angles, and keeps the one with the lowest peak.
 float TWAVSample::PhaseRotateForPeak(int first, int last, bool normalize) {
     constexpr int Angles = 250;
     if (!BeginEdit(first, last, true)) return 0;
     const float peak = GetPeak(first, last);
     if (peak == 0) return 0;
-    const int length = last - first + 1;
     const int points = (1 << std::clamp(CeilLog2(Round64(SampleRate / 64)), 4, 20)) + 1;
-    TWAVSample work(Channels, sfFloat32, length, false), curve(2, sfFloat32, points, false);
-    work.SetSampleRate(SampleRate, 0);
-    TFFTFilter filter;
-    filter.SetTarget(work);
+    TWAVSample sound(Channels, sfFloat32, last - first + points - 1, true);  // rings out behind the range
+    sound.SetSampleRate(SampleRate, 0);
+    std::copy(FloatPtr(first), FloatPtr(last + 1), sound.FloatPtr());
 
-    // Filters a copy of the range. Its peak, or -1 when it gets as loud as StopLevel.
-    const auto turn = [&](double angle, float stopLevel, bool addTail) {
-        std::copy_n(FloatPtr(first), length * Channels, work.FloatPtr());
-        for (int i = 0; i < points; ++i) {
-            curve.SetSample(i, 0, 1);
-            curve.SetSample(i, 1, float(angle));
-        }
-        TFilterSettings settings = filter.SetEQCurve(curve, false);
-        settings.StopLevel = stopLevel;
-        settings.AddTail = addTail;
-        int workFirst = 0, workLast = length - 1;
-        return filter.Filter(workFirst, workLast, settings);
-    };
-
-    float best = peak;
-    double bestAngle = 0;
-    for (int i = 1; i < Angles; ++i) {
-        const float reduction = peak / best;
-        filter.CaptionPrefix = L"Pass " + IntToStr(i) + L"/" + IntToStr(Angles - 1) + L": " +
-                               FloatToStrF(AmpToDB(reduction), 1) + L"dB  " + FloatToStrF(reduction, 2) + L"      ";
-        const double angle = i * 2 * std::numbers::pi / Angles;
-        const float turned = turn(angle, best, false);
-        if (turned < 0) continue;
-        best = turned;
-        bestAngle = angle;
+    // Half a turn reverses all but an offset. At any angle the rest is a mix of itself and of its quarter turn.
+    TWAVSample offset(sound, true), turned(sound, true);
+    TurnPhases(offset, points, std::numbers::pi);
+    TurnPhases(turned, points, std::numbers::pi / 2);
+    float *const along = sound.FloatPtr(), *const across = turned.FloatPtr(), *const steady = offset.FloatPtr();
+    const int64_t values = int64_t(sound.Length) * Channels;
+    for (int64_t i = 0; i < values; ++i) {
+        steady[i] = (steady[i] + along[i]) / 2;
+        along[i] -= steady[i];
+        across[i] -= steady[i];
     }
-    if (bestAngle != 0) {
-        turn(bestAngle, -1, last == Length - 1);
-        int workLast = length - 1;
-        filter.Mix(0, workLast);
-        filter.AppendTail(0, workLast);
+    std::array<float, Angles> cosines, sines, peaks{};
+    for (size_t k = 0; k < Angles; ++k) {
+        const double angle = double(k) * 2 * std::numbers::pi / Angles;
+        cosines[k] = float(std::cos(angle));
+        sines[k] = float(std::sin(angle));
+    }
+    const auto turn = [&](int64_t i, size_t k) { return steady[i] + cosines[k] * along[i] + sines[k] * across[i]; };
+    float lowest = 0;
+    for (int64_t i = 0; i < values; ++i) {
+        if (std::abs(steady[i]) + std::hypot(along[i], across[i]) <= lowest) continue;  // raises none of them
+        for (size_t k = 0; k < Angles; ++k) peaks[k] = std::max(peaks[k], std::abs(turn(i, k)));
+        lowest = *std::min_element(peaks.begin(), peaks.end());
+    }
+    const size_t best = size_t(std::min_element(peaks.begin(), peaks.end()) - peaks.begin());
+    if (best != 0) {
+        for (int64_t i = 0; i < values; ++i) along[i] = turn(i, best);
         int destFirst = first;
-        last = -1;  // becomes that of the tail
-        PasteFrom(work, 0, destFirst, last, TPasteMode::Overwrite, false);
+        if (last == Length - 1) last = -1;  // becomes that of the tail
+        PasteFrom(sound, 0, destFirst, last, TPasteMode::Overwrite, false);
         if (first == 0) Fade(0, Round(MsToFrames(0.1)) - 1, 0, 1, fsRaisedCosine, 0);
     }
-    if (!normalize) return best;
+    if (!normalize) return peaks[best];
     return peak / std::max(Normalize(first, last, 1, false, false, true), DenormalThreshold);
 }

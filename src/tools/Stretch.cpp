@@ -69,7 +69,7 @@ static std::unique_ptr<TWAVSample> MakeStretched(TWAVSample& sample, int first, 
 // ---- Its place
 
 static void FadeEnds(TWAVSample& sound, bool fadeIn, bool fadeOut) {
-    const int last = sound.Length - 1, count = std::clamp(Round(sound.MsToFrames(EdgeMilliseconds)), 1, sound.Length);
+    const int last = sound.Length - 1, count = std::min(Round(sound.MsToFrames(EdgeMilliseconds)), sound.Length / 2);
     if (fadeIn) sound.Fade(0, count - 1, 0, 1, fsRaisedCosine, 0);
     if (fadeOut) sound.Fade(last - count + 1, last, 1, 0, fsRaisedCosine, 0);
 }

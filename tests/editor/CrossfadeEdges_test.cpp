@@ -42,6 +42,19 @@ TEST_F(TEdgesTest, AnEditFadesInAndOutOfItsSurroundings) {
     EXPECT_EQ(Sample.GetSample(Last + 1, 0), 1);
 }
 
+// Of 10 ms: shorter than an edge.
+TEST_F(TEdgesTest, AnEditOfAMomentIsThereToo) {
+    constexpr int last = First + 99, middle = First + 50;
+    CrossfadeEdges(Store, Sample, ceCapture | ceBothEdges | ceLimitLength, First, last);
+    Sample.ClearRange(First, last);
+    CrossfadeEdges(Store, Sample, ceCrossfade | ceBothEdges, First, last);
+    EXPECT_NEAR(Sample.GetSample(middle, 0), 0, 0.01f);
+    EXPECT_LT(LargestStep(), 0.05f);
+    Fill(First, last, 1);
+    CrossfadeEdges(Store, Sample, ceCapture | ceBothEdges | ceLimitLength | ceFadeSample, First, last);
+    EXPECT_NEAR(Sample.GetSample(middle, 0), 1, 0.01f) << "what is copied keeps its level";
+}
+
 TEST_F(TEdgesTest, WrittenBackEdgesAreTheOldOnes) {
     CrossfadeEdges(Store, Sample, ceCapture | ceBothEdges | ceFadeSample, First, Last);
     EXPECT_NEAR(Sample.GetSample(First, 0), 0, 0.001f);

@@ -114,15 +114,13 @@ struct EditorCommands : TEditorWindowTest {
 
 using TCommand = std::function<void(EditorCommands&)>;
 
-// Every command that changes something, but for those that open a menu or a dialog, and the slow one that tries
-// hundreds of phases.
+// Every command that changes something, but for those that open a menu or a dialog.
 std::vector<TCommand> AllCommands() {
     std::vector<TCommand> commands;
     for (int tag = 0; tag < ecCount; tag++)
         if (tag != ecCopy && tag != ecPasteMixSpectral)
             commands.push_back([tag](EditorCommands& t) { t.EditMenu(tag); });
-    for (int tag = 0; tag < wcCount; tag++)
-        if (tag != wcLossyNormalize) commands.push_back([tag](EditorCommands& t) { t.Tool(tag); });
+    for (int tag = 0; tag < wcCount; tag++) commands.push_back([tag](EditorCommands& t) { t.Tool(tag); });
     for (const auto handler : {&TEditorRegions::AddDownbeatMenuClick, &TEditorRegions::DelRegionsMenuClick,
                                &TEditorRegions::RegionsToWMenuClick, &TEditorRegions::AutoRoughMenuClick,
                                &TEditorRegions::ZXCheckRegionsMenuClick, &TEditorRegions::NormalizeRegionsMenuClick,

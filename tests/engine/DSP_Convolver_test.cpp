@@ -9,6 +9,7 @@
 #include <mutex>
 #include <random>
 #include <thread>
+#include <utility>
 
 #include "core/Units.h"
 #include "engine/DSP_Convolver_Thread.h"
@@ -109,6 +110,25 @@ TEST_F(Convolver, LeavesTheSoundAloneWithAUnitImpulse) {
     impulse.FloatPtr()[0] = impulse.FloatPtr()[1] = 1;
     engine.SetImpulse(impulse);
     EXPECT_EQ(Render(engine, input), input);
+}
+
+TEST_F(Convolver, ReachesAnotherLevelWithoutAClick) {
+    constexpr float soft = 0.03f;  // as most levels are
+    TConvolver engine;
+    TWAVSample impulse(2, sfFloat32, 1, true);
+    impulse.FloatPtr()[0] = impulse.FloatPtr()[1] = 1;
+    engine.SetImpulse(impulse, 0, soft);
+    const std::vector<float> input(2 * 3000, 1.0f);
+    EXPECT_EQ(Render(engine, input).back(), soft);
+    engine.SetLevel(0);
+    float level = soft, steepest = 0;
+    for (const float next : Render(engine, input))
+        steepest = std::max(steepest, std::abs(next - std::exchange(level, next)));
+    EXPECT_LT(steepest, soft / 500);
+    EXPECT_EQ(level, 0);
+    engine.SetLevel(soft);
+    engine.Reset();
+    EXPECT_EQ(Render(engine, input).front(), soft);
 }
 
 TEST_F(Convolver, ForgetsThePastAtReset) {

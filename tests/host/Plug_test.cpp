@@ -9,6 +9,7 @@
 #include <limits>
 #include <random>
 #include <thread>
+#include <utility>
 
 #include "core/FileTools.h"
 #include "dsp/EQCurves.h"
@@ -57,6 +58,27 @@ TEST(Plug, SoundIsTheDryInputPlusItsConvolution) {
         }
         EXPECT_LT(Difference(output, expected), 2e-5) << rate;
     }
+}
+
+// In the short blocks of a host that answers at once.
+TEST(Plug, ASoftDryLevelIsTurnedOffWithoutAClick) {
+    const auto host = MakeHost();
+    host->SetParam(0, 100);
+    host->SetParam(1, 0);
+    host->Plug().HandleHostMessage(hmReset, 0, 0);
+    const TFrames input(2 * 32, 1.0f);
+    TFrames output(input.size());
+    host->Render(input.data(), output.data(), 32);
+    const float soft = output.back();
+    EXPECT_NEAR(soft, 0.027, 0.001);
+    host->SetParam(0, 0);
+    float level = soft, steepest = 0;
+    for (int i = 0; i < 50; ++i) {
+        host->Render(input.data(), output.data(), 32);
+        for (const float next : output) steepest = std::max(steepest, std::abs(next - std::exchange(level, next)));
+    }
+    EXPECT_LT(steepest, soft / 500);
+    EXPECT_EQ(level, 0);
 }
 
 TEST(Plug, EachImpulseKnobDoesWhatItSays) {

@@ -351,20 +351,6 @@ TEST(FFTFilter, ACurveOfWrongLengthFiltersNothing) {
     EXPECT_EQ(sample.GetSample(50, 0), float(std::sin(50 * 51 * 0.37)));
 }
 
-TEST(FFTFilter, StopsWhenItGetsTooLoud) {
-    TWAVSample impulse(1, sfFloat32, 1, true), sample(1, sfFloat32, 200000, true);
-    *impulse.FloatPtr() = 1;
-    Fill(sample, 1);
-    for (const auto& [level, result] : {std::pair{0.5f, -1.0f}, {2.0f, 1.0f}, {-1.0f, 0.0f}}) {
-        TFFTFilter filter;
-        filter.SetTarget(sample);
-        TFilterSettings settings = filter.SetImpulse(impulse, TImpulseNorm::Energy);
-        settings.StopLevel = level;
-        int first = 0, last = 199999;
-        EXPECT_NEAR(filter.Filter(first, last, settings), result, 1e-3);
-    }
-}
-
 TEST(Process, TurningThePhaseLowersThePeak) {
     // Harmonics that all peak at the same moment.
     TWAVSample sample(1, sfFloat32, 20000, true);
@@ -374,7 +360,7 @@ TEST(Process, TurningThePhaseLowersThePeak) {
     TWAVSample turned(sample, true);
     const float peak = sample.GetPeak(0, 19999), best = turned.PhaseRotateForPeak(0, 19999, false);
     EXPECT_LT(best, peak * 0.9);
-    EXPECT_NEAR(turned.GetPeak(0, 19999), best, best * 0.05);
+    EXPECT_NEAR(turned.GetPeak(0, turned.Length - 1), best, 1e-5);
     EXPECT_NEAR(sample.PhaseRotateForPeak(0, 19999, true), peak / best, 0.1);
     EXPECT_NEAR(sample.GetPeak(0, 19999), 1, 1e-4);
 

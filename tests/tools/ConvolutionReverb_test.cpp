@@ -113,4 +113,14 @@ TEST(ConvolutionReverb, ClickFreeEditsHaveNoStepsAtTheirEdges) {
             }
 }
 
+// A room that answers with the sound itself, in the place of the dry one.
+TEST(ConvolutionReverb, AClickFreeMomentReachesItsLevel) {
+    TWAVSample click(1, sfFloat32, 1, false), sample(1, sfFloat32, 4000, false);
+    click.SampleRate = click.StoredRate = sample.SampleRate = sample.StoredRate = Rate;
+    *click.FloatPtr() = 1;
+    std::fill_n(sample.FloatPtr(), sample.Length, 0.5f);
+    AddReverb(sample, First, First + 159, click, {.Dry = 0, .Wet = 1, .AddTail = false, .ClickFree = true});
+    for (int i = 0; i < sample.Length; i++) ASSERT_NEAR(*sample.FloatPtr(i), 0.5f, 0.02f) << i;
+}
+
 }  // namespace

@@ -183,6 +183,7 @@ TEST(Stretch, AShortRangeThatShrinksLeavesTheSoundAroundItAlone) {
     EXPECT_EQ(last, 20099);
     for (int i = 0; i < 20000; i++) ASSERT_EQ(sample.GetSample(i, 0), before.GetSample(i, 0)) << i;
     for (int i = 20400; i < 44100; i++) ASSERT_EQ(sample.GetSample(i - 300, 0), before.GetSample(i, 0)) << i;
+    EXPECT_NEAR(sample.GetRMS(20040, 20059), before.GetRMS(0, 44099), 0.02) << "the new sound";
 }
 
 }  // namespace
