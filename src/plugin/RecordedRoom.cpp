@@ -2,8 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
+#include <vector>
 
 #include "core/AllTools.h"
+#include "dsp/SoundProcs.h"
 #include "sample/Likeness.h"
 
 // A short burst, then a sudden drop into a pause. What only drops between two waves is a sound of its own, such as a
@@ -46,4 +49,36 @@ TAnswer AnswerTo(const TClick& click, const TWAVSample& sample) {
     const double still = LoudestTone(sample, from, last) * before / (last - from + 1);
     const bool isTone = steady > 4 * level * sample.FramesToMs(before) && std::abs(still - steady) < 0.25 * steady;
     return tone > loudest || (isTone && hum > 0.5 * tone) ? TAnswer::RoomWithHum : TAnswer::Room;
+}
+
+// The noise is there all the time: the quietest moment tells how loud it is. After silence there is none.
+void EndAtNoise(const TClick& click, TWAVSample& sample) {
+    const int moment = Round(sample.MsToFrames(40));
+    constexpr int second = 25;  // moments
+    const int count = sample.Length / moment, stop = count - second;
+    int end = click.End / moment + 1;
+    if (click.First < moment || end >= stop) return;
+
+    // Rumble, hum or an offset, hardly heard, may be far louder than the end of a room.
+    std::vector<double> peaks(size_t(count), 0);
+    const float* x = sample.FloatPtr();
+    const double follow = 2 * std::numbers::pi * 150 / sample.SampleRate;
+    double lows[2][2] = {{x[0]}, {x[1]}};
+    for (double& peak : peaks)
+        for (int i = 0; i < moment; ++i)
+            for (auto& channel : lows) {
+                double high = *x++;
+                for (double& low : channel) {
+                    low += follow * (high - low);
+                    high -= low;
+                }
+                peak = std::max(peak, std::abs(high));
+            }
+    const double noise = *std::min_element(peaks.begin(), peaks.begin() + stop);
+    // In the last second, the hand that stops the recording may be heard. An echo is louder.
+    for (int i = end; i < count; ++i)
+        if (peaks[size_t(i)] > (i < stop ? 3 * noise : 0.1)) end = i + 1;
+    if (noise <= DenormalThreshold || end > stop - second / 2) return;  // what is loud so late may go on
+    sample.Fade(end * moment, (end + second) * moment - 1, 1, 0, fsLinear, 0);
+    sample.SetLength((end + second) * moment);
 }

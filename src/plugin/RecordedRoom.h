@@ -10,6 +10,10 @@ struct TClick {
 
 enum class TAnswer { Music, Room, RoomWithHum };
 
-// Both want stereo floats with a peak of 1.
+// All want stereo floats with a peak of 1.
 TClick FindClick(const TWAVSample& sample);
 TAnswer AnswerTo(const TClick& click, const TWAVSample& sample);
+
+// A microphone never hears silence, and all its noise would become reverb: fades the room out where nothing louder than
+// that noise follows.
+void EndAtNoise(const TClick& click, TWAVSample& sample);

@@ -170,6 +170,7 @@ void TTestPlug::ProcessRecordedImpulse() {
         return SetForImpulse(true, {});
     }
 
+    EndAtNoise(click, Impulse);
     Impulse.DeleteFrames(0, click.End - 1);
     const double level = Impulse.Normalize(0, Impulse.Length - 1, 1, false, false, true) / click.Area;
     const int first = trim(silence);

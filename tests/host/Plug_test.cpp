@@ -591,6 +591,49 @@ TEST(Plug, ASoftRoomKeepsItsTail) {
     EXPECT_NEAR(recorded.Length, 110000 - 21000, 600);
 }
 
+// All that hiss would be reverb, and the room far too loud.
+TEST(Plug, ARoomEndsWhereOnlyTheNoiseOfTheMicrophoneGoesOn) {
+    using TSound = std::function<double(double, double)>;  // of the time since the click and a noise
+    const auto hall = [](double t, double noise) { return 0.1 * std::exp(-6 * t) * noise; };
+    const auto hiss = [](double, double noise) { return 0.002 * noise; };
+    const auto burst = [](double t, double at, double noise) { return t < at ? 0 : std::exp(-200 * (t - at)) * noise; };
+    const struct {
+        const char* Name;
+        double Seconds, Expected;  // from the click on
+        TSound Room, Always;
+    } sounds[] = {
+        {"hiss", 5, 1.5, hall, hiss},
+        {"rumble and an offset", 5, 1.7, hall,
+         [rumble = 0.0](double, double noise) mutable {
+             return 0.003 + 0.02 * (rumble += 0.001 * (noise - rumble)) + 0.0005 * noise;
+         }},
+        {"a tick before it", 5, 1.5, hall,
+         [&](double t, double noise) { return hiss(t, noise) + 0.01 * burst(t, -0.06, noise); }},
+        {"the hand that stops it", 5, 1.5, hall,
+         [&](double t, double noise) { return hiss(t, noise) + 0.05 * burst(t, 4.6, noise); }},
+        {"a short recording", 1, 1, hall, hiss},
+        {"an echo", 5, 4, [&](double t, double noise) { return hall(t, noise) + 0.05 * burst(t, 3, noise); }, hiss},
+        {"soft music after a plug's pop", 5, 5,
+         [](double t, double) { return t < 1 ? 0 : 0.01 * std::exp(-3 * std::fmod(t, 0.5)) * std::sin(2000 * t * t); },
+         hiss},
+    };
+    const auto host = MakeHost();
+    for (const auto& [name, seconds, expected, room, always] : sounds) {
+        constexpr size_t at = 22050;
+        const TFrames noise = Noise(at + size_t(seconds * 44100), 5);
+        TFrames sound(noise.size());
+        for (size_t i = 0; i < sound.size(); ++i) {
+            const double t = (double(i / 2) - at) / 44100;
+            sound[i] = float((t < 0.002 ? 0 : room(t, 2 * noise[i])) + always(t, 2 * noise[i ^ 1]));
+        }
+        sound[2 * at] = sound[2 * at + 1] = 0.9f;
+        Record(*host, sound);
+        TWAVSample recorded;
+        ASSERT_EQ(LoadWAVFromMemory(recorded, StateOf(*host).Impulse), lrOk);
+        EXPECT_NEAR(recorded.Length / 44100.0, expected, 0.15) << name;
+    }
+}
+
 // What the recording of a click makes of the sound around it.
 TEST(Plug, OnlyARoomIsCutOutAndPlaysAtItsOwnLevel) {
     enum TExpected {
@@ -632,6 +675,8 @@ TEST(Plug, OnlyARoomIsCutOutAndPlaysAtItsOwnLevel) {
          nothing},
         {"a noisy microphone", OwnLevel, hall, [](double, double noise) { return 0.002 * noise; }},
         {"a very noisy one", OwnLevel, hall, [](double, double noise) { return 0.01 * noise; }},
+        {"the host stops first", OwnLevel, [&](double t, double noise) { return t < 1.5 ? hall(t, noise) : 0; },
+         [](double t, double noise) { return t < 1.5 ? 0.01 * noise : 0; }},
         {"rumble", OwnLevel, hall,
          [rumble = 0.0](double, double noise) mutable { return 0.02 * (rumble += 0.006 * (noise - rumble)); }},
         {"a tick before it", OwnLevel, hall,
