@@ -119,7 +119,7 @@ LRESULT CALLBACK THostWindow::Handle(HWND window, UINT message, WPARAM wParam, L
                 return 0;
             case WM_KEYUP:
                 self->Releases.push_back(int(wParam));
-                return 0;
+                break;  // Alt's may open a menu
             case WM_SETFOCUS:
                 SetFocus(HWND(self->Host.Plug().EditorHandle));
                 return 0;

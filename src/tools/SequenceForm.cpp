@@ -150,7 +150,7 @@ void TMEArpToolForm::TargetSelectChange(TObject*) {
 
 void TMEArpToolForm::FormMouseWheel(TObject*, TShiftState, int wheelDelta, TPoint, bool& handled) {
     handled = true;
-    if (!GetCaptureControl() && wheelDelta != 0) TargetSelect->StepTab(wheelDelta > 0 ? -1 : 1);
+    if (!GetCaptureControl()) TargetSelect->StepTab(-WheelNotches(TargetSelect, wheelDelta));
 }
 
 void TMEArpToolForm::RowResetClick(TObject*) {

@@ -192,9 +192,11 @@ void TSystemDialogScope::CloseNew() const {
         if (std::ranges::find(Before, dialog) == Before.end()) EndDialog(dialog, IDCANCEL);
 }
 
+// A dialog of the main window would lie hidden below a window for the plug-in that the host keeps on top.
 HWND TApplication::DialogOwner() {
     const HWND active = GetActiveWindow(), main = MainFormHandle();
-    return active && (FModalLevel > 0 || !main) ? active : main;
+    const bool staysOnTop = GetWindowLongPtrW(active, GWL_EXSTYLE) & WS_EX_TOPMOST;
+    return active && (FModalLevel > 0 || !main || staysOnTop) ? active : main;
 }
 
 int TApplication::MessageBox(const String& text, const String& caption, unsigned flags) {

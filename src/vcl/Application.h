@@ -40,7 +40,7 @@ public:
     // ---- Dialogs. While one runs, the other windows of the thread are disabled.
     int ModalLevel() const { return FModalLevel; }
     int MessageBox(const String& text, const String& caption, unsigned flags);
-    HWND DialogOwner();  // above which one opens: our dialog that is open, else the main window
+    HWND DialogOwner();  // above which one opens: our dialog that is open, the host's window on top, else the main one
 
     // ---- Hints. Hint is the long text that a status line shows; setting it fires OnHint.
     const String& Hint() const { return FHint; }

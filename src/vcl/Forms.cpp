@@ -98,11 +98,12 @@ void TForm::CreateParams(TCreateParams& params) {
     params.WndParent = OwnerWindow();
 }
 
-// A dialog lies above the form that was active, everything else above the main window.
+// A dialog lies above the form that was active, if there is one; everything else above the main window.
 HWND TForm::OwnerWindow() {
     TForm* active = FModal ? Screen->ActiveForm() : nullptr;
     if (active && active != this && active->Showing()) return GetAncestor(active->Handle(), GA_ROOT);
-    return Application->MainForm == this ? nullptr : Application->MainFormHandle();
+    if (Application->MainForm == this) return nullptr;
+    return FModal ? Application->DialogOwner() : Application->MainFormHandle();
 }
 
 void TForm::CreateWnd() {
@@ -219,7 +220,12 @@ int TForm::ShowModal() {
     if (const HWND capture = GetCapture()) SendMessageW(capture, WM_CANCELMODE, 0, 0);
     ReleaseCapture();
     FModal = true;
-    if (HandleAllocated()) SetWindowLongPtrW(WindowHandle(), GWLP_HWNDPARENT, LONG_PTR(OwnerWindow()));
+    if (HandleAllocated()) {
+        const HWND owner = OwnerWindow();
+        SetWindowLongPtrW(WindowHandle(), GWLP_HWNDPARENT, LONG_PTR(owner));
+        if (GetWindowLongPtrW(owner, GWL_EXSTYLE) & WS_EX_TOPMOST)  // for new windows Windows does it
+            SetWindowPos(WindowHandle(), HWND_TOPMOST, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    }
     ModalResult = mrNone;
     int result = mrNone;
     {

@@ -191,6 +191,9 @@ LRESULT CALLBACK TWinControl::MainWndProc(HWND window, UINT message, WPARAM wPar
 void TWinControl::HandleFromWindows(TMessage& message) {
     const bool isOffered = message.Msg == CN_KEYDOWN || message.Msg == CN_SYSKEYDOWN;
     if (isOffered && !WasKeyDown(message.LParam)) KeepKey(message.WParam, true);  // unless the host gets it
+    // The host hears of Alt, but not of what it is held for here: its release would open the host's menu.
+    if (IsWheel(message.Msg) || (message.Msg == CN_SYSKEYDOWN && message.WParam != VK_MENU))
+        DefWindowProcW(FHandle, WM_SYSKEYDOWN, 0, LPARAM(KF_ALTDOWN) << 16);
     try {
         WndProc(message);
     } catch (...) {

@@ -80,6 +80,13 @@ TEST_F(QuickMemo, WhatIsTypedNeverPressesTheButtonsOfTheDialog) {
     SetKeyboardState(keys);
     EXPECT_EQ(Memo->Text(), L"room run\rat night");
 
+    // The space bar types its character: behind a dead key that is the accent.
+    Memo->SetText({});
+    for (const int modifier : {0, VK_SHIFT, VK_CONTROL}) TypeKey(VK_SPACE, modifier);
+    Memo->Perform(WM_KEYDOWN, VK_SPACE);
+    Memo->Perform(WM_CHAR, L'^');
+    EXPECT_EQ(Memo->Text(), L" \u2006\u2000^");
+
     Edit->SetOptions(Edit->Options() + qmNoUnfocus);
     Edit->SetFocus();
     TypeText(L"r n");

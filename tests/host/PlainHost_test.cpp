@@ -61,6 +61,13 @@ TEST_F(TPlainHost, AKeyWithAModifierIsNoPlainLetter) {
 }
 
 TEST_F(TPlainHost, TheHostsWindowAnswersAltOnce) {
+    // What it is held for here opens no menu when it is let go.
+    TypeKey('F', VK_MENU);
+    MoveMouse(At(300, 230).X, At(300, 230).Y);
+    PressKey(VK_MENU);
+    TurnWheel(1);
+    ReleaseKey(VK_MENU);
+    EXPECT_EQ(Window.SystemCommands, std::vector<int>());
     TypeKey(VK_MENU);
     TypeKey(VK_F4, VK_MENU);
     Pump(100);

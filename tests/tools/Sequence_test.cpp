@@ -125,10 +125,13 @@ TEST_F(SequenceForm, ThePatternIsDrawnWithTheMouse) {
                              EXPECT_EQ(Value(L"BreakVisual", 3), 5);
                              Click(L"FullRandBtn");
                          },
-                         [] { TurnWheel(-1); },
                          [] {
-                             EXPECT_EQ(Find<TPatternRowBox>(L"LevelVisual").Row(), prDecay)
-                                 << "the wheel chooses the row";
+                             for (int i = 0; i < 4; i++) RollWheel(-30);  // a touchpad
+                             RollWheel(-240);
+                         },
+                         [] {
+                             EXPECT_EQ(Find<TPatternRowBox>(L"LevelVisual").Row(), prRelease)
+                                 << "the wheel chooses the row by its notches";
                              if (getenv("TOOL_PICTURES")) {
                                  Dialog().Name = L"MEArpToolFormDrawn";
                                  TakePicture();

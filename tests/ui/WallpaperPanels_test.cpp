@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "core/WinTools.h"
 #include "support/RealInput.h"
 
 namespace {
@@ -125,6 +126,15 @@ TEST(PlugInPanel, LivesInAForeignWindow) {
     TypeKey('A');
     TypeKey('B');
     EXPECT_EQ(THost::Keys, (std::vector<UINT>{'B', 'B'}));  // A was taken, and with its press the release
+
+    // Has stopped a long edit and is still held down.
+    THost::Keys.clear();
+    PostMessageW(panel->WindowHandle(), WM_KEYDOWN, VK_ESCAPE, 0x00010001);
+    EXPECT_TRUE(TakeEscape());
+    PostMessageW(panel->WindowHandle(), WM_KEYDOWN, VK_ESCAPE, 0x40010001);
+    PostMessageW(panel->WindowHandle(), WM_KEYUP, VK_ESCAPE, LPARAM(0xC0010001));
+    Pump(50);
+    EXPECT_EQ(THost::Keys, std::vector<UINT>());
 
     MoveMouse(350, 350);
     TurnWheel(1);

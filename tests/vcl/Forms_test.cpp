@@ -5,6 +5,7 @@
 
 #include "support/RealInput.h"
 #include "support/Resources.h"
+#include "support/User.h"
 #include "vcl/Building.h"
 #include "vcl/ExtCtrls.h"
 
@@ -234,6 +235,30 @@ TEST(Panels, LiveInWindowsOfAHost) {
     panel->Hide();
     panel->Show();  // waits for another parent
     EXPECT_FALSE(panel->HandleAllocated());
+}
+
+// Below a window that the host keeps on top nobody would see the dialog that everything waits for.
+TEST(Panels, DialogsOpenAboveTheHostsTopmostWindow) {
+    const auto makeWindow = [](DWORD style, HWND owner) {
+        return CreateWindowExW(style, L"STATIC", L"", WS_POPUP | WS_VISIBLE, 100, 100, 400, 300, owner, nullptr,
+                               nullptr, nullptr);
+    };
+    const HWND main = makeWindow(0, nullptr), editor = makeWindow(WS_EX_TOPMOST, main);
+    Application->SetHandle(main);
+    const TOwned<TField> panel(Create<TField>(nullptr));
+    panel->SetParentWindow(editor);
+    const TOwned<TForm> dialog(Create<TTestForm>(nullptr));
+    dialog->SetBounds(150, 150, 200, 100);
+    dialog->HandleNeeded();
+    SetActiveWindow(editor);
+    const TOnce look([&] { return dialog->Showing(); },
+                     [&] {
+                         EXPECT_EQ(WindowFromPoint({200, 200}), dialog->WindowHandle());
+                         dialog->ModalResult = mrOk;
+                     });
+    EXPECT_EQ(dialog->ShowModal(), mrOk);
+    Application->SetHandle(nullptr);
+    DestroyWindow(main);
 }
 
 // The host may close the plug-in while one of its dialogs is open.

@@ -66,9 +66,7 @@ bool TQuickCustomMemo::TypeSpecial(uint16_t key, TShiftState shift) {
             if (!IsSingleLine()) Insert(L"\r");
             TypedByKey = L'\r';
             return true;
-        case VK_SPACE:
-            Insert(shift.Has(ssCtrl) ? L"\u2000" : shift.Has(ssShift) ? L"\u2006" : L" ");
-            TypedByKey = L' ';
+        case VK_SPACE:  // types its character: behind a dead key that is the accent
             return true;
         default:
             return false;
@@ -143,6 +141,11 @@ void TQuickCustomMemo::DeleteByKey(bool isForward, bool byWord) {
     if (Changed()) EnsureCaretVisible();
 }
 
+static wchar_t TypedSpace() {
+    if (GetKeyState(VK_MENU) < 0) return L' ';  // AltGr, which is Ctrl, too
+    return GetKeyState(VK_CONTROL) < 0 ? L'\u2000' : GetKeyState(VK_SHIFT) < 0 ? L'\u2006' : L' ';
+}
+
 void TQuickCustomMemo::TypeCharacter(wchar_t c) {
     if (IS_HIGH_SURROGATE(c)) {  // half of a character: the other half comes next
         FirstHalf = c;
@@ -157,7 +160,7 @@ void TQuickCustomMemo::TypeCharacter(wchar_t c) {
     if (std::exchange(TypedByKey, L'\0') == c || !TakesAsText(c) || c == L'\t' || c == 127) return;
     if (c < L' ' && GetKeyState(VK_CONTROL) < 0) return;  // Ctrl+M, not Enter
     const bool isNumeric = (c >= L'0' && c <= L'9') || (c >= L'+' && c <= L'.') || c == L' ';
-    if (isNumeric || !FOptions.Has(qmNumerical)) Insert(String(1, c));
+    if (isNumeric || !FOptions.Has(qmNumerical)) Insert(String(1, c == L' ' ? TypedSpace() : c));
 }
 
 bool TQuickCustomMemo::HandleDialogKey(WPARAM key) {
