@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "core/CvLibrary.h"
+#include "vcl/Classes.h"
 
 namespace fs = std::filesystem;
 
@@ -133,7 +134,9 @@ static void Complete(const fs::path& folder, const fs::path& source) {
         } else if (IsNeeded(file.path(), target)) {
             const fs::path arriving = target.native() + L".new";  // the old one stays until all is there
             fs::copy_file(file.path(), arriving, fs::copy_options::overwrite_existing);
-            fs::rename(arriving, target);
+            if (!TFilePatience().Try(
+                    [&] { return MoveFileExW(arriving.c_str(), target.c_str(), MOVEFILE_REPLACE_EXISTING); }))
+                throw fs::filesystem_error({}, target, std::error_code(int(GetLastError()), std::system_category()));
         }
     }
 }

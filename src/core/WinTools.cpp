@@ -9,6 +9,7 @@
 #include "core/VistaUtil.h"
 #include "vcl/Forms.h"
 #include "vcl/HeldKeys.h"
+#include "vcl/HostReport.h"
 
 // ---- Messages to the user
 
@@ -103,9 +104,10 @@ void SendMouseMoveAtCursor(TControl* control) {
 }
 
 bool TakeEscape() {
+    const TReportScope report;  // what other threads send arrives here, too
     bool isTaken = false;
     MSG key;  // in this thread's queue, since nobody takes them out while it is busy
-    while (PeekMessageW(&key, nullptr, WM_KEYDOWN, WM_KEYDOWN, PM_REMOVE | PM_QS_INPUT | PM_QS_POSTMESSAGE))
+    while (TakeMessage(key, nullptr, WM_KEYDOWN, WM_KEYDOWN, PM_QS_INPUT | PM_QS_POSTMESSAGE))
         isTaken |= key.wParam == VK_ESCAPE;
     if (isTaken) KeepKey(VK_ESCAPE, true);
     return isTaken;
@@ -138,9 +140,7 @@ bool IsKeyDown(int virtualKey) {
 
 void DropPendingMessage(unsigned first, unsigned last, HWND window) {
     MSG message;
-    // WM_QUIT comes whatever the range: it belongs to the thread's own loop.
-    if (PeekMessageW(&message, window, first, last, PM_REMOVE) && message.message == WM_QUIT)
-        PostQuitMessage(int(message.wParam));
+    TakeMessage(message, window, first, last);
 }
 void DropPendingMouseMessage(HWND window) {
     DropPendingMessage(WM_MOUSEFIRST, 0x20E, window);

@@ -85,10 +85,12 @@ void TEditorCommands::RunEditCommand(int tag, int first, int last) {
             Editor.CrossfadeEdges(CaptureEdges, nullptr, first, last);
             sample.ClearRange(first, last);
             return Editor.CrossfadeEdges(FadeBack, nullptr, first, last);
-        case ecGenerateNoise:
+        case ecGenerateNoise: {
+            const TStatusText status(Editor, L"Generating noise...");
             sample.GenerateNoise(first, last, true, 1, int(GetTickCount()));
             sample.Normalize(first, last, 1, false, false, true);
             return;
+        }
     }
 }
 

@@ -111,8 +111,11 @@ int SaveOggFileEx(TWAVSample& sample, const String& fileName, int bitDepth, floa
     try {
         const TOutsideCall call;
         TFileReplacement file(fileName);
-        TFileStream(file.Temporary(), fmCreate, fileName);  // the library doesn't say why there can't be a file
-        if (!Encode(sample, file.Temporary(), settings)) return OggSaveFailed;
+        {
+            // The library doesn't say why there can't be a file. It stays open: scanners look into one that was closed.
+            const TFileStream created(file.Temporary(), fmCreate | fmShareDenyNone, fileName);
+            if (!Encode(sample, file.Temporary(), settings)) return OggSaveFailed;
+        }
         file.Commit();
         return 0;
     } catch (const EStreamError&) {

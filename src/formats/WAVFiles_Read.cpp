@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/AllTools.h"
 #include "core/ClipboardTools.h"
 #include "formats/SmpLoader_Ogg.h"
 #include "formats/WAVChunks.h"
@@ -63,8 +64,20 @@ TLoadResult TParseWAV::ParseMemory(TBytes image) {
     return Parse(image);
 }
 
+namespace {
+// Tells the host how far it is: a slow disk takes its time.
+class TReadFile final : public TFileStream {
+public:
+    using TFileStream::TFileStream;
+    size_t Read(void* buffer, size_t count) override {
+        ReportProgress(nullptr, int(GetPosition() >> 10), int(GetSize() >> 10));
+        return TFileStream::Read(buffer, count);
+    }
+};
+}  // namespace
+
 TLoadResult TParseWAV::ParseFile(const String& fileName) {
-    TFileStream file(fileName, fmOpenRead | fmShareDenyWrite);
+    TReadFile file(fileName, fmOpenRead | fmShareDenyWrite);
     TReadAheadStream ahead(file);  // in a run of zeros every eight bytes are a chunk
     FileName = fileName;
     const TLoadResult result = Parse(TByteSource(ahead));

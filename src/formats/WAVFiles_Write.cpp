@@ -270,22 +270,31 @@ int64_t SaveWAVToStream(TWAVSample& sample, TStream& stream, int first, int last
 
 // ---- Files and the clipboard
 
+namespace {
+// Tells the host how far it is: a slow disk takes its time.
+class TWrittenFile final : public TSafeFileStream {
+public:
+    TWrittenFile(const String& fileName, int64_t size) : TSafeFileStream(fileName), Expected(size) {}
+    size_t Write(const void* buffer, size_t count) override {
+        ReportProgress(nullptr, int(Done >> 10), int(Expected >> 10));
+        Done += int64_t(count);
+        return TSafeFileStream::Write(buffer, count);
+    }
+
+private:
+    const int64_t Expected;
+    int64_t Done = 0;
+};
+}  // namespace
+
 void SaveWAVRange(TWAVSample& sample, const String& fileName, int first, int last, int flags, int mode) {
-    // A file that samples read from can't be replaced, only moved: copies of the sample may still read from it.
+    // What is open isn't replaced at once, so the sample lets go of it. Copies may read on from the old file.
     const bool isOwn =
         sample.SourceFile && SameText(ExpandFileName(sample.SourceFile->FileName), ExpandFileName(fileName));
-    std::shared_ptr<TSourceFile> file = isOwn ? sample.SourceFile : nullptr;
     if (isOwn && !sample.EnsureInMemory()) throw EOutOfMemory();
-    if (file.use_count() == 1) file.reset();  // there are none
-    TSafeFileStream stream(fileName);
+    TWrittenFile stream(fileName, (int64_t(last) - first + 1) * sample.BytesPerFrame());
     SaveWAVToStream(sample, stream, first, last, flags, mode);
-    if (file) file->MoveAway();
-    try {
-        stream.Commit();
-    } catch (...) {
-        if (file) file->Restore();
-        throw;
-    }
+    stream.Commit();
 }
 
 void SaveWAVFile(TWAVSample& sample, const String& fileName, int mode) {

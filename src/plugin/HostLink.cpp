@@ -77,8 +77,21 @@ void THostLink::ShowLevelHint(float gain) {
     ShowHint(FloatToStrF(AmpToDB(std::fabs(gain)), 1) + L"dB  " + FloatToStrF(gain, 2));
 }
 
+// Windows greys the host's window and offers to end the program when its thread hasn't looked for messages for five
+// seconds. A look for one that never comes is enough: those in the queue stay there. But what other threads send
+// arrives, so it counts as a call into the host.
+static void ShowAlive() {
+    constexpr UINT never = 0xFFFF;
+    MSG message;
+    PeekMessageW(&message, nullptr, never, never, PM_NOREMOVE);
+}
+
 void THostLink::ShowProgress(const String& text) {
-    Call(pmShowProgress, 0, Address(StringToUtf8(text)));
+    const std::string utf8 = StringToUtf8(text);
+    Reach([&](TZumblyPlugHost& host, int64_t tag) {
+        host.HandlePlugMessage(tag, pmShowProgress, 0, Address(utf8));
+        ShowAlive();
+    });
 }
 
 void THostLink::ShowWarning(const String& caption, const String& text) {

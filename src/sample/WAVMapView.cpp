@@ -28,7 +28,6 @@ TSourceFile::TSourceFile(const String& fileName)
 
 TSourceFile::~TSourceFile() {
     CloseHandle(Handle);
-    if (!MovedName.empty()) DeleteFileW(MovedName.c_str());
 }
 
 bool TSourceFile::Read(int64_t offset, void* dest, size_t size) const {
@@ -43,17 +42,6 @@ bool TSourceFile::Read(int64_t offset, void* dest, size_t size) const {
         GetOverlappedResult(Handle, &request, &done, TRUE);
     CloseHandle(request.hEvent);
     return isRead && done == size;
-}
-
-void TSourceFile::MoveAway() {
-    if (!MovedName.empty()) return;
-    const String name = ExtractFilePath(FileName) + L"~" + IntToStr(GetCurrentProcessId()) + L"-" +
-                        IntToStr(int64_t(reinterpret_cast<intptr_t>(this))) + L".old";
-    if (MoveFileW(FileName.c_str(), name.c_str())) MovedName = name;
-}
-
-void TSourceFile::Restore() {
-    if (!MovedName.empty() && MoveFileW(MovedName.c_str(), FileName.c_str())) MovedName.clear();
 }
 
 // ---- The view

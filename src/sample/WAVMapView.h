@@ -8,8 +8,9 @@
 
 class TWAVSample;
 
-// The file, shared by the samples that read their frames from it and closed with the last of them. It is read, not
-// mapped into the address space: there, a disk or network that goes away would end the process.
+// The file, shared by the samples that read their frames from it and closed with the last of them; another one may take
+// its name meanwhile. It is read, not mapped into the address space: there, a disk or network that goes away would end
+// the process.
 struct TSourceFile {
     explicit TSourceFile(const String& fileName);  // raises when it can't be opened
     TSourceFile(const TSourceFile&) = delete;
@@ -18,16 +19,10 @@ struct TSourceFile {
 
     bool Read(int64_t offset, void* dest, size_t size) const;  // threads don't wait for each other
 
-    // Makes room for a new file of the same name: this one stays under another name until the last sample has done with
-    // it. Restore takes that back.
-    void MoveAway();
-    void Restore();
-
     const String FileName;
 
 private:
     void* const Handle;
-    String MovedName;
 };
 
 // A window onto the frames of a sample: of one in its file, only the part in use lies in memory. A sample in memory

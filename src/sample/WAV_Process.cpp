@@ -5,6 +5,7 @@
 #include <numbers>
 #include <random>
 
+#include "core/AllTools.h"
 #include "core/DSP_IPP.h"
 #include "dsp/DSP_Mixing.h"
 #include "dsp/DSP_Smoothing.h"
@@ -94,7 +95,9 @@ void TWAVSample::GenerateNoise(int first, int last, bool gaussian, float amount,
     if (!BeginEdit(first, last, true)) return;
     for (int c = 0; c < Channels; ++c) {
         unsigned state = seed == AnySeed ? std::random_device()() : unsigned(seed);
-        FillChannel(*this, first, last, c, [&](float* block, int count, int) {
+        FillChannel(*this, first, last, c, [&](float* block, int count, int done) {
+            const int frames = last - first + 1;
+            if (done % 65536 == 0) ReportProgress(this, int((int64_t(c) * frames + done) / Channels), frames);
             if (gaussian)
                 ippsRandGauss_Direct_32f(block, count, 0, amount, &state);
             else

@@ -207,6 +207,17 @@ int64_t TReadAheadStream::Seek(int64_t offset, TSeekOrigin origin) {
     return Position = std::max<int64_t>(0, base + offset);
 }
 
+// ---- TFilePatience
+
+bool TFilePatience::Try(const std::function<bool()>& change) {
+    for (; !change(); --Pauses) {
+        const DWORD error = GetLastError();
+        if (Pauses == 0 || (error != ERROR_SHARING_VIOLATION && error != ERROR_ACCESS_DENIED)) return false;
+        Sleep(50);
+    }
+    return true;
+}
+
 // ---- TFileReplacement
 
 TFileReplacement::TFileReplacement(const String& fileName) : Target(fileName) {
@@ -219,15 +230,55 @@ TFileReplacement::TFileReplacement(const String& fileName) : Target(fileName) {
 }
 
 TFileReplacement::~TFileReplacement() {
-    if (!FTemporary.empty()) DeleteFileW(FTemporary.c_str());
+    if (!FTemporary.empty()) TFilePatience().Try([this] { return DeleteFileW(FTemporary.c_str()); });
+}
+
+static bool FlushFile(const String& fileName) {
+    const HANDLE file = OpenFileFor(fileName, fmOpenReadWrite | fmShareDenyNone);
+    if (file == INVALID_HANDLE_VALUE) return false;
+    const bool isFlushed = FlushFileBuffers(file);
+    CloseHandle(file);  // keeps the error
+    return isFlushed;
 }
 
 void TFileReplacement::Commit() {
-    {
-        const TFileStream file(FTemporary, fmOpenReadWrite | fmShareDenyNone);
-        if (!FlushFileBuffers(file.Handle())) RaiseWriteError();
-    }
-    if (!MoveFileExW(FTemporary.c_str(), Target.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH))
+    if (!Patience.Try([this] { return FlushFile(FTemporary); })) RaiseWriteError();
+    if (!Replace())
         throw EStreamError(L"Cannot create file \"" + Target + L"\". " + EOSError(GetLastError()).Message());
     FTemporary.clear();
+}
+
+static bool MoveFileTo(const String& target, const String& fileName, DWORD flags = 0) {
+    return MoveFileExW(fileName.c_str(), target.c_str(), flags | MOVEFILE_WRITE_THROUGH);
+}
+
+bool TFileReplacement::Replace() {
+    const DWORD attributes = GetFileAttributesW(Target.c_str());
+    const bool isThere = attributes != INVALID_FILE_ATTRIBUTES;
+    if (isThere && attributes & (FILE_ATTRIBUTE_READONLY | FILE_ATTRIBUTE_DIRECTORY)) {  // no use in waiting
+        SetLastError(ERROR_ACCESS_DENIED);
+        return false;
+    }
+    if (Patience.Try([this] { return MoveFileTo(Target, FTemporary, MOVEFILE_REPLACE_EXISTING); })) return true;
+    return isThere && GetLastError() == ERROR_ACCESS_DENIED && ReplaceOpenFile();
+}
+
+// A file that is open can't be replaced, but it can have another name if whoever reads it allows that, as we do
+// ourselves. It is gone when he has closed it. At every moment the user has one of the two files.
+bool TFileReplacement::ReplaceOpenFile() {
+    const String old = ChangeFileExt(FTemporary, L".old");
+    if (!MoveFileTo(old, Target)) return false;
+    TFilePatience patience;
+    if (MoveFileTo(Target, FTemporary)) {
+        patience.Try([&] { return DeleteFileW(old.c_str()); });
+        return true;
+    }
+    const DWORD error = GetLastError();
+    if (!patience.Try([&] { return MoveFileTo(Target, old); })) {
+        const String kept = ExtractFileName(std::exchange(FTemporary, {}));
+        throw EStreamError(L"Cannot create file \"" + Target + L"\". The new one is \"" + kept +
+                           L"\" now, the old one \"" + ExtractFileName(old) + L"\".");
+    }
+    SetLastError(error);
+    return false;
 }

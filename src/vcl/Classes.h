@@ -2,6 +2,7 @@
 // The root class, method references and streams.
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <span>
 #include <vector>
@@ -157,8 +158,19 @@ private:
     std::vector<uint8_t> Ahead;
 };
 
+// Virus scanners, the search index and synchronised folders look into files that were just written or chosen, and
+// Windows lets nobody move, replace or delete them meanwhile. One of these waits a second for that, in all.
+class TFilePatience {
+public:
+    bool Try(const std::function<bool()>& change);  // again and again. False: see GetLastError
+
+private:
+    int Pauses = 20;
+};
+
 // A new file that replaces an older one only when it is complete: it is written under the name Temporary, beside the
-// old one, and Commit moves it there in a single step. Without Commit nothing changes on disk.
+// old one, and Commit moves it there, in a single step unless others keep the old one open. Without Commit nothing
+// changes on disk.
 class TFileReplacement {
 public:
     explicit TFileReplacement(const String& fileName);
@@ -169,7 +181,11 @@ public:
     void Commit();  // the file is closed by then. Raises when it doesn't reach the disk or can't replace the old one
 
 private:
+    bool Replace();
+    bool ReplaceOpenFile();
+
     String Target, FTemporary;
+    TFilePatience Patience;
 };
 
 // The same as a stream.

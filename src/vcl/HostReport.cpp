@@ -38,8 +38,7 @@ static void HoldMouse(const MSG& m) {
 
 std::vector<MSG> TakePostedMouse() {
     std::vector<MSG> posted;
-    for (MSG m; PeekMessageW(&m, nullptr, WM_MOUSEFIRST, WM_MOUSELAST, PM_REMOVE | PM_QS_POSTMESSAGE);)
-        posted.push_back(m);
+    for (MSG m; TakeMessage(m, nullptr, WM_MOUSEFIRST, WM_MOUSELAST, PM_QS_POSTMESSAGE);) posted.push_back(m);
     return posted;
 }
 

@@ -29,6 +29,14 @@ struct TMessage {
     int WheelDelta() const { return int16_t(HIWORD(WParam)); }
 };
 
+// Takes one out of the thread's queue. WM_QUIT comes whatever the range, but is meant for the host's loop.
+inline bool TakeMessage(MSG& message, HWND window, UINT first, UINT last, UINT flags = 0) {
+    if (!PeekMessageW(&message, window, first, last, PM_REMOVE | flags)) return false;
+    if (message.message != WM_QUIT) return true;
+    PostQuitMessage(int(message.wParam));
+    return false;
+}
+
 inline bool IsWheel(UINT message) {
     return message == WM_MOUSEWHEEL || message == WM_MOUSEHWHEEL;
 }

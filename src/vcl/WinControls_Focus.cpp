@@ -178,8 +178,7 @@ bool TWinControl::OfferKey(UINT message, WPARAM wParam, LPARAM lParam) {
     // Its character is waiting already.
     MSG character;
     const UINT first = kind == WM_KEYDOWN ? WM_CHAR : WM_SYSCHAR;
-    if (isDown && PeekMessageW(&character, nullptr, first, first + 1, PM_REMOVE) && character.message == WM_QUIT)
-        PostQuitMessage(int(character.wParam));  // which comes whatever is asked for
+    if (isDown) TakeMessage(character, nullptr, first, first + 1);
     return true;
 }
 

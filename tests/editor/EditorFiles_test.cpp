@@ -185,7 +185,7 @@ TEST_F(EditorFiles, SaysWhenAFolderRefusesWrites) {
     // An old file that another program holds can't be replaced, and stays.
     std::ofstream(Folder / "held.wav") << "old";
     {
-        const TFileStream holder(In(L"held.wav"), fmOpenRead | fmShareDenyWrite);
+        const TFileStream holder(In(L"held.wav"), fmOpenRead);
         EXPECT_FALSE(Editor.Files->SaveSampleFile(*Sample, In(L"held.wav")));
     }
     EXPECT_EQ(Messages.size(), 2u);

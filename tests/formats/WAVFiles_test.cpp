@@ -2,12 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <filesystem>
+#include <fstream>
 #include <random>
+#include <set>
 
 #include "core/FileTools.h"
 #include "formats/WAVChunks.h"
+#include "hosting/DllHooks.h"
 #include "support/GuardedBytes.h"
 
 static void Fill(TWAVSample& sample) {
@@ -461,4 +465,49 @@ TEST(WAVFiles, ASampleLeftInItsFileReadsLikeOneInMemory) {
     EXPECT_EQ(again.Length, sample.Length);
     EXPECT_EQ(std::memcmp(again.Data.Get(), sample.Data.Get(), size_t(sample.DataSize())), 0);
     std::filesystem::remove(name);
+}
+
+// While somebody reads the old one, which he lets be moved, but the disk may refuse to put a new one in its place.
+TEST(WAVFiles, ASavedFileOrTheOldOneIsThereWhateverFails) {
+    static String name;
+    static std::vector<String> refused;  // extensions of what can't have that name
+    static const auto realMove = reinterpret_cast<decltype(&MoveFileExW)>(
+        reinterpret_cast<void*>(GetProcAddress(GetModuleHandleW(L"kernel32.dll"), "MoveFileExW")));
+    TApiHook hook("kernel32.dll", "MoveFileExW", nullptr);
+    ASSERT_TRUE(hook.Hook(reinterpret_cast<void*>(+[](const wchar_t* from, const wchar_t* to, DWORD flags) -> BOOL {
+        if (to != name || std::ranges::find(refused, ExtractFileExt(from)) == refused.end())
+            return realMove(from, to, flags);
+        SetLastError(ERROR_ACCESS_DENIED);
+        return FALSE;
+    })));
+    using Texts = std::multiset<std::string>;
+    const std::pair<std::vector<String>, Texts> cases[] = {
+        {{}, {"new"}}, {{L".tmp"}, {"old"}}, {{L".tmp", L".old"}, {"new", "old"}}};
+    for (const auto& [extensions, expected] : cases) {
+        const std::filesystem::path folder = GetTempFolder() + NewGUIDString();
+        std::filesystem::create_directories(folder);
+        name = (folder / "a.wav").wstring();
+        refused = extensions;
+        std::ofstream(folder / "a.wav") << "old";
+        {
+            const TSourceFile reader(name);
+            TSafeFileStream file(name);
+            file.WriteBuffer("new", 3);
+            if (refused.empty())
+                file.Commit();
+            else
+                EXPECT_THROW(file.Commit(), EStreamError);
+            char first;
+            EXPECT_TRUE(reader.Read(0, &first, 1) && first == 'o');
+        }
+        Texts left;
+        for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+            std::string text;
+            std::ifstream(entry.path()) >> text;
+            left.insert(text);
+        }
+        EXPECT_EQ(left, expected);
+        EXPECT_EQ(FileExists(name), left.size() == 1);
+        std::filesystem::remove_all(folder);
+    }
 }

@@ -540,7 +540,7 @@ TEST_F(TInterruptions, AFailedSaveLeavesTheNextSampleAlone) {
     project.Impulse = Long;
     Host.LoadImpulse(ExpandFileName(L"titled_ir.wav"));
     Pump(100);
-    const TFileStream locked(L"locked_ir.wav", fmOpenRead | fmShareDenyWrite);
+    const TFileStream locked(L"locked_ir.wav", fmOpenRead);
     HWND dialog = nullptr, question = nullptr, failure = nullptr;
     std::optional<TOnce> replace, load;
     During('S', VK_CONTROL, [&] {

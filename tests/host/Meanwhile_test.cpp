@@ -1,6 +1,7 @@
 // A host that handles messages, saves and opens whatever it likes below each of our calls, while an edit is at work.
 // Every edit happens as if the host had waited for it, and what the host opens is there when the edit has ended.
 #include <cmath>
+#include <thread>
 
 #include "core/AllTools.h"
 #include "formats/SmpLoader.h"
@@ -421,6 +422,15 @@ TEST_F(TMeanwhile, TheMouseWaitsThroughAnEditAndThenActsOnce) {
         Window.ShowPlug(false);
     });
     EXPECT_TRUE(isNormalized());
+}
+
+// Windows offers to end a program that doesn't look for messages. What another thread has sent arrives at a look.
+TEST_F(TMeanwhile, LongWorkDoesNotMakeTheHostSeemToHang) {
+    const HWND box = CreateWindowW(L"BUTTON", L"", BS_CHECKBOX, 0, 0, 0, 0, nullptr, nullptr, nullptr, nullptr);
+    BelowNextCall([&] { std::jthread([&] { SendNotifyMessageW(box, BM_SETCHECK, BST_CHECKED, 0); }); });
+    Command(hcNormalize, 2)();
+    EXPECT_EQ(SendMessageW(box, BM_GETCHECK, 0, 0), BST_CHECKED);
+    DestroyWindow(box);
 }
 
 TEST_F(TMeanwhile, EscapeEndsLongWorkAlsoWhereTheHostTakesTheKey) {

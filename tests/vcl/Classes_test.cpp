@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
+#include <thread>
 
 #include "vcl/SyncObjs.h"
 
@@ -43,6 +46,21 @@ TEST(Streams, AFileIsReplacedOnlyWhenTheNewOneIsComplete) {
         EXPECT_THROW(file.Commit(), EStreamError);
     }
     EXPECT_EQ(ReadText(name), L"old");
+    SetFileAttributesW(name.c_str(), FILE_ATTRIBUTE_READONLY);
+    EXPECT_THROW(TMemoryStream().SaveToFile(name), EStreamError);
+    SetFileAttributesW(name.c_str(), FILE_ATTRIBUTE_NORMAL);
+    EXPECT_EQ(ReadText(name), L"old");
+    for (const bool isNew : {false, true}) {  // a scanner looks into the old file, then into the new one
+        TFileReplacement file(name);
+        std::ofstream(std::filesystem::path(file.Temporary())) << (isNew ? "newer" : "new");
+        const String& scanned = isNew ? file.Temporary() : name;
+        const std::jthread scanner([reader = std::make_unique<TFileStream>(scanned, fmOpenRead)]() mutable {
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            reader.reset();
+        });
+        file.Commit();
+    }
+    EXPECT_EQ(ReadText(name), L"newer");
     std::filesystem::remove(name);
     EXPECT_THROW(TFileStream(name, fmOpenRead), EStreamError);
 }
