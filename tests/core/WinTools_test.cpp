@@ -27,6 +27,21 @@ TEST(Messages, HaveACaptionAndABody) {
     ShowMessage = ShowMessageWindow;
 }
 
+// A host that is closed during a script would never end.
+TEST(Messages, ThoseForTheHostsLoopStayThere) {
+    const auto end = [](int code) {
+        MSG message{};
+        EXPECT_TRUE(PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE));
+        return message.message == WM_QUIT && int(message.wParam) == code;
+    };
+    PostQuitMessage(7);
+    EXPECT_FALSE(TakeEscape());
+    EXPECT_TRUE(end(7));
+    PostQuitMessage(8);
+    DropPendingMouseMove(nullptr);
+    EXPECT_TRUE(end(8));
+}
+
 TEST(Drags, StartBeyondTheirThreshold) {
     EXPECT_FALSE(IsBeyondDragThreshold(-2147483647, 0, 0));  // no button went down yet
     SetDragStartPoint(10, 10);
