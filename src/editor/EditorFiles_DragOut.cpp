@@ -53,7 +53,6 @@ void TEditorFiles::DragWAVDrop(TObject*, TDragType, bool& continueDrop) {
     Editor.Commands->MixdownBeforeSave();
     int first, last;
     Editor.GetSelectionFrames(first, last);
-    ThreadProgress().Caption = L"Saving: " + ExtractFileNameNoExt(DragFileName);
     SaveWAVRange(*Editor.Sample, DragFileName, first, last, 0, wmStored);
 }
 

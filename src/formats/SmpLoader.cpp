@@ -63,6 +63,7 @@ TLoadResult LoadSampleFile(TWAVSample& sample, const String& fileName) {
     if (!format) return lrUnknownType;
     SetLoadProgressCaption(format->Caption, fileName);
     const TLoadResult result = format->Load(fileName, sample);
+    ReportProgressText(nullptr, {}, 0, 0);  // the host would go on showing the last one
     if (result == lrOk) LoadSliceFile(sample, fileName, true);
     return result;
 }

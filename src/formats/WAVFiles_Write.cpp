@@ -270,29 +270,12 @@ int64_t SaveWAVToStream(TWAVSample& sample, TStream& stream, int first, int last
 
 // ---- Files and the clipboard
 
-namespace {
-// Tells the host how far it is: a slow disk takes its time.
-class TWrittenFile final : public TSafeFileStream {
-public:
-    TWrittenFile(const String& fileName, int64_t size) : TSafeFileStream(fileName), Expected(size) {}
-    size_t Write(const void* buffer, size_t count) override {
-        ReportProgress(nullptr, int(Done >> 10), int(Expected >> 10));
-        Done += int64_t(count);
-        return TSafeFileStream::Write(buffer, count);
-    }
-
-private:
-    const int64_t Expected;
-    int64_t Done = 0;
-};
-}  // namespace
-
 void SaveWAVRange(TWAVSample& sample, const String& fileName, int first, int last, int flags, int mode) {
     // What is open isn't replaced at once, so the sample lets go of it. Copies may read on from the old file.
     const bool isOwn =
         sample.SourceFile && SameText(ExpandFileName(sample.SourceFile->FileName), ExpandFileName(fileName));
     if (isOwn && !sample.EnsureInMemory()) throw EOutOfMemory();
-    TWrittenFile stream(fileName, (int64_t(last) - first + 1) * sample.BytesPerFrame());
+    TSafeFileStream stream(fileName);
     SaveWAVToStream(sample, stream, first, last, flags, mode);
     stream.Commit();
 }

@@ -192,11 +192,21 @@ void TSystemDialogScope::CloseNew() const {
         if (std::ranges::find(Before, dialog) == Before.end()) EndDialog(dialog, IDCANCEL);
 }
 
-// A dialog of the main window would lie hidden below a window for the plug-in that the host keeps on top.
+static bool HoldsOurs(HWND window) {
+    bool found = false;
+    const auto look = [](HWND child, LPARAM data) -> BOOL {
+        return !(*reinterpret_cast<bool*>(data) = FindControl(child) != nullptr);
+    };
+    EnumChildWindows(window, look, LPARAM(&found));
+    return found;
+}
+
+// A dialog of the main window would lie hidden below a window for the plug-in that the host keeps on top. Others on
+// top, such as its lists of presets, may close as soon as a dialog opens, and would take it along.
 HWND TApplication::DialogOwner() {
     const HWND active = GetActiveWindow(), main = MainFormHandle();
     const bool staysOnTop = GetWindowLongPtrW(active, GWL_EXSTYLE) & WS_EX_TOPMOST;
-    return active && (FModalLevel > 0 || !main || staysOnTop) ? active : main;
+    return active && (FModalLevel > 0 || !main || (staysOnTop && HoldsOurs(active))) ? active : main;
 }
 
 int TApplication::MessageBox(const String& text, const String& caption, unsigned flags) {

@@ -86,6 +86,16 @@ TEST_F(QuickMemo, WhatIsTypedNeverPressesTheButtonsOfTheDialog) {
     Memo->Perform(WM_KEYDOWN, VK_SPACE);
     Memo->Perform(WM_CHAR, L'^');
     EXPECT_EQ(Memo->Text(), L" \u2006\u2000^");
+    keys[VK_SHIFT] = 0x80;  // held while dictation or a program that fills in texts sends its characters
+    SetKeyboardState(keys);
+    Memo->SetText({});
+    for (const wchar_t c : {L'a', L' ', L'b'}) {
+        Memo->Perform(WM_KEYDOWN, VK_PACKET);
+        Memo->Perform(WM_CHAR, WPARAM(c));
+    }
+    keys[VK_SHIFT] = 0;
+    SetKeyboardState(keys);
+    EXPECT_EQ(Memo->Text(), L"a b");
 
     Edit->SetOptions(Edit->Options() + qmNoUnfocus);
     Edit->SetFocus();

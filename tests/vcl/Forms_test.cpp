@@ -257,6 +257,9 @@ TEST(Panels, DialogsOpenAboveTheHostsTopmostWindow) {
                          dialog->ModalResult = mrOk;
                      });
     EXPECT_EQ(dialog->ShowModal(), mrOk);
+    // A list of presets closes when a dialog opens, and would take it along.
+    SetActiveWindow(makeWindow(WS_EX_TOPMOST, main));
+    EXPECT_EQ(Application->DialogOwner(), main);
     Application->SetHandle(nullptr);
     DestroyWindow(main);
 }

@@ -181,8 +181,9 @@ private:
     int CaretAlpha = 0;  // 0..256
     uint32_t BlinkStart = 0;
 
-    wchar_t FirstHalf = 0;   // of a character that takes two
-    wchar_t TypedByKey = 0;  // has been inserted when its key went down
+    wchar_t FirstHalf = 0;      // of a character that takes two
+    wchar_t TypedByKey = 0;     // has been inserted when its key went down
+    wchar_t TypedSpace = L' ';  // what the space bar inserts
     bool IsDragging = false;
     TUnit DragUnit = TUnit::Character;
     int DragBegin = 0, DragEnd = 0;  // the word or line where the drag began

@@ -34,6 +34,7 @@ void TQuickCustomMemo::KeyDown(uint16_t& key, TShiftState shift) {
 
 bool TQuickCustomMemo::HandleKey(uint16_t key, TShiftState shift) {
     TypedByKey = 0;
+    TypedSpace = L' ';
     if (shift.Has(ssAlt)) return false;
     const bool byWord = shift.Has(ssCtrl), selects = shift.Has(ssShift);
     if (TypeSpecial(key, shift)) return true;
@@ -67,6 +68,7 @@ bool TQuickCustomMemo::TypeSpecial(uint16_t key, TShiftState shift) {
             TypedByKey = L'\r';
             return true;
         case VK_SPACE:  // types its character: behind a dead key that is the accent
+            TypedSpace = shift.Has(ssCtrl) ? L'\u2000' : shift.Has(ssShift) ? L'\u2006' : L' ';
             return true;
         default:
             return false;
@@ -141,11 +143,6 @@ void TQuickCustomMemo::DeleteByKey(bool isForward, bool byWord) {
     if (Changed()) EnsureCaretVisible();
 }
 
-static wchar_t TypedSpace() {
-    if (GetKeyState(VK_MENU) < 0) return L' ';  // AltGr, which is Ctrl, too
-    return GetKeyState(VK_CONTROL) < 0 ? L'\u2000' : GetKeyState(VK_SHIFT) < 0 ? L'\u2006' : L' ';
-}
-
 void TQuickCustomMemo::TypeCharacter(wchar_t c) {
     if (IS_HIGH_SURROGATE(c)) {  // half of a character: the other half comes next
         FirstHalf = c;
@@ -160,7 +157,7 @@ void TQuickCustomMemo::TypeCharacter(wchar_t c) {
     if (std::exchange(TypedByKey, L'\0') == c || !TakesAsText(c) || c == L'\t' || c == 127) return;
     if (c < L' ' && GetKeyState(VK_CONTROL) < 0) return;  // Ctrl+M, not Enter
     const bool isNumeric = (c >= L'0' && c <= L'9') || (c >= L'+' && c <= L'.') || c == L' ';
-    if (isNumeric || !FOptions.Has(qmNumerical)) Insert(String(1, c == L' ' ? TypedSpace() : c));
+    if (isNumeric || !FOptions.Has(qmNumerical)) Insert(String(1, c == L' ' ? TypedSpace : c));
 }
 
 bool TQuickCustomMemo::HandleDialogKey(WPARAM key) {
