@@ -17,6 +17,10 @@
 
 static constexpr int ResampleQuality = 9;
 
+void TFFTFilter::ShowCaption(const String& text) const {
+    ThreadProgress().Caption = CaptionPrefix + text;
+}
+
 static String ResamplingCaption(double rate) {
     return L"Resampling to " + IntToStr(Round64(rate)) + L"Hz";
 }
@@ -54,9 +58,9 @@ void TFFTFilter::PrepareImpulse() {
     if (Impulse.IsEmpty()) return;
     Impulse.ConvertFormat(Impulse.Channels, sfFloat32);
     const double rate = std::max(Impulse.SampleRate, Target->SampleRate), ratio = Impulse.SampleRate / rate;
-    ThreadProgress().Caption = ResamplingCaption(rate);
+    ShowCaption(ResamplingCaption(rate));
     Impulse.SetSampleRate(rate, ResampleQuality);
-    ReportProgressText(Target, L"Computing impulse...", 0, 0);
+    ReportProgressText(Target, CaptionPrefix + L"Computing impulse...", 0, 0);
     int last = Impulse.Length - 1;
     Impulse.TrimSilence(ImpulseStart, last, 0);
 
@@ -193,7 +197,7 @@ void TFFTFilter::PrepareTarget(int& first, int& last) {
     if (Impulse.IsEmpty() || !Target->ClipRange(first, last)) return;
     if (!Target->EnsureInMemory()) throw EOutOfMemory();
     const double rate = std::max(Impulse.SampleRate, Target->SampleRate), ratio = rate / Target->SampleRate;
-    ThreadProgress().Caption = ResamplingCaption(rate);
+    ShowCaption(ResamplingCaption(rate));
     Target->ConvertFormat(Impulse.Channels, sfFloat32, true);
     Target->SetSampleRate(rate, ResampleQuality);
     first = Round(first * ratio);
@@ -274,26 +278,32 @@ public:
 
 constexpr int64_t Everywhere = int64_t(1) << 40;
 
-void TFFTFilter::Filter(int& first, int& last, const TFilterSettings& settings) {
+float TFFTFilter::Filter(int& first, int& last, const TFilterSettings& settings) {
     Wet.FreeData(true);
     Settings = settings;
     Latency = ImpulseLatency + settings.Delay;
-    if (Impulse.IsEmpty() || !Target->ClipRange(first, last)) return;
+    if (Impulse.IsEmpty() || !Target->ClipRange(first, last)) return 0;
     PrepareTarget(first, last);
-    ThreadProgress().Caption = L"Filtering...";
+    ShowCaption(L"Filtering...");
     const int64_t start = int64_t(first) - Latency,
                   end = int64_t(last) - (settings.AddTail ? std::min(Latency, 0) : Latency);
     TBlocks blocks(*Target, Impulse, LongestPart, end - start + 1);
     const int step = blocks.Step;
     Wet.SetFormat(Target->Channels, sfFloat32);
     if (!Wet.Allocate((end - start + step) / step * step, false)) throw EOutOfMemory();
+    float peak = 0;
     for (int64_t pos = start; pos <= end; pos += step) {
         const int wetFirst = int(pos - start), wetLast = wetFirst + step - 1;
         Wet.WriteChannels(
             blocks.Filter(pos, settings.SilenceBefore ? first : -Everywhere, settings.SilenceAfter ? last : Everywhere),
             wetFirst, wetLast);
         ReportProgress(Target, wetFirst, Wet.Length);
+        if (settings.StopLevel > 0) {
+            peak = std::max(peak, Wet.GetPeak(wetFirst, wetLast));
+            if (peak >= settings.StopLevel) return -1;
+        }
     }
+    return peak;
 }
 
 // From the end backwards, since most impulses only need what lies before. Where one needs frames behind, too, as many
@@ -301,7 +311,7 @@ void TFFTFilter::Filter(int& first, int& last, const TFilterSettings& settings) 
 void TFFTFilter::FilterInPlace(int& first, int& last, const TFilterSettings& settings) {
     if (Impulse.IsEmpty() || !Target->ClipRange(first, last)) return;
     PrepareTarget(first, last);
-    ThreadProgress().Caption = L"Filtering...";
+    ShowCaption(L"Filtering...");
     const int latency = ImpulseLatency + settings.Delay, rangeFirst = first, rangeLast = last;
     if (settings.AddTail && latency > 0) {
         last = int(std::min(int64_t(last) + latency, int64_t(INT_MAX) - 1));
@@ -352,7 +362,7 @@ void TFFTFilter::FilterInPlace(int& first, int& last, const TFilterSettings& set
 
 void TFFTFilter::Mix(int first, int last) {
     if (Wet.IsEmpty() || !Target->ClipRange(first, last)) return;
-    ReportProgressText(Target, L"Mixing...", 0, 0);
+    ReportProgressText(Target, CaptionPrefix + L"Mixing...", 0, 0);
     WetGain = Settings.WetGain * NormFactor;
     float* const mixed = Target->FloatPtr(first);
     const int values = (last - first + 1) * Target->Channels;

@@ -22,6 +22,7 @@ struct TFilterSettings {
     bool AddTail = true;                             // the wet signal goes on behind the range
     bool SilenceBefore = true, SilenceAfter = true;  // nothing outside the range is heard
     int Delay = 0;                                   // of the wet signal in frames, also negative
+    float StopLevel = -1;                            // above 0: gives up once the wet signal is that loud
     int FadeFrames = 0;                              // FilterInPlace: fades the wet signal in and out
 };
 
@@ -42,7 +43,8 @@ public:
     // All in one: far less memory, thus faster.
     void FilterInPlace(int& first, int& last, const TFilterSettings& settings);
 
-    void Filter(int& first, int& last, const TFilterSettings& settings);
+    // The peak of the wet signal when there is a stop level, -1 when that was reached, otherwise 0.
+    float Filter(int& first, int& last, const TFilterSettings& settings);
     void Mix(int first, int last);
     void AppendTail(int first, int& last);
 
@@ -52,12 +54,14 @@ public:
     // there are others.
     TWAVSample& WetSample() { return Wet; }
 
+    String CaptionPrefix;       // of the progress reports
     int LongestPart = 1 << 23;  // impulses that are longer are convolved in parts: there is a largest FFT
 
 private:
     class TBlocks;
 
     void PrepareImpulse();
+    void ShowCaption(const String& text) const;
 
     TWAVSample* Target = nullptr;
     TWAVSample Impulse, Wet;

@@ -7,7 +7,6 @@
 
 #include "core/AllTools.h"
 #include "dsp/SoundProcs.h"
-#include "dsp/SoundProcs_Texts.h"
 #include "sample/DSP_FFTFilter.h"
 #include "sample/DSP_Resample.h"
 #include "sample/DSP_ResampleSteady.h"
@@ -99,11 +98,13 @@ float TWAVSample::PhaseRotateForPeak(int first, int last, bool normalize) {
     if (peak == 0) return 0;
     const int points = (1 << std::clamp(CeilLog2(Round64(SampleRate / 64)), 4, 20)) + 1;
     TWAVSample sound(Channels, sfFloat32, last - first + points - 1, true);  // rings out behind the range
+    if (sound.IsEmpty()) throw EOutOfMemory();
     sound.SetSampleRate(SampleRate, 0);
     std::copy(FloatPtr(first), FloatPtr(last + 1), sound.FloatPtr());
 
     // Half a turn reverses all but an offset. At any angle the rest is a mix of itself and of its quarter turn.
     TWAVSample offset(sound, true), turned(sound, true);
+    if (offset.IsEmpty() || turned.IsEmpty()) throw EOutOfMemory();
     TurnPhases(offset, points, std::numbers::pi);
     TurnPhases(turned, points, std::numbers::pi / 2);
     float *const along = sound.FloatPtr(), *const across = turned.FloatPtr(), *const steady = offset.FloatPtr();

@@ -351,6 +351,20 @@ TEST(FFTFilter, ACurveOfWrongLengthFiltersNothing) {
     EXPECT_EQ(sample.GetSample(50, 0), float(std::sin(50 * 51 * 0.37)));
 }
 
+TEST(FFTFilter, StopsWhenItGetsTooLoud) {
+    TWAVSample impulse(1, sfFloat32, 1, true), sample(1, sfFloat32, 200000, true);
+    *impulse.FloatPtr() = 1;
+    Fill(sample, 1);
+    for (const auto& [level, result] : {std::pair{0.5f, -1.0f}, {2.0f, 1.0f}, {-1.0f, 0.0f}}) {
+        TFFTFilter filter;
+        filter.SetTarget(sample);
+        TFilterSettings settings = filter.SetImpulse(impulse, TImpulseNorm::Energy);
+        settings.StopLevel = level;
+        int first = 0, last = 199999;
+        EXPECT_NEAR(filter.Filter(first, last, settings), result, 1e-3);
+    }
+}
+
 TEST(Process, TurningThePhaseLowersThePeak) {
     // Harmonics that all peak at the same moment.
     TWAVSample sample(1, sfFloat32, 20000, true);
