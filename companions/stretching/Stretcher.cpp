@@ -8,7 +8,7 @@ TStretcher::TStretcher(int blockSize, int channels, double sampleRate, const TCh
     : BlockSize(blockSize),
       Channels(channels),
       SampleRate(sampleRate),
-      AttackReach(int(0.15 * sampleRate)),
+      AttackReach(int(0.25 * sampleRate)),
       Splitter(channels, sampleRate, character.AttackSensitivity, character.LongestAttackMs),
       Vocoder(channels, OrderForMs(character.FrameMs, sampleRate)),
       Voice(channels, sampleRate, OrderForMs(VoiceFrameMs, sampleRate)),
@@ -180,7 +180,11 @@ int64_t TStretcher::NearAttacks(int64_t input, bool& attack) const {
     const double reach = double(std::min<int64_t>(AttackReach, (next - previous) / 2));
     const double distance = double(std::abs(input - nearest)), rate = Stretch * Pitch;
     if (distance >= reach) return input;
-    const double locked = std::min(Vocoder.Size() / 2.0, 0.8 * reach * std::min(1.0, rate));
+    // Meanwhile the input passes at most so many times as fast as asked for: any faster, and the vowel between two
+    // consonants would be skipped where a voice becomes much shorter.
+    constexpr double fastest = 1.4;
+    const double slowed = std::min(1.0, rate), share = std::min(0.8, (fastest - 1) / (fastest - slowed));
+    const double locked = std::min(Vocoder.Size() / 2.0, share * reach * slowed);
     attack = distance * rate <= locked;
     const double moved = distance * rate <= locked
                              ? distance * rate

@@ -107,6 +107,41 @@ TEST(TimeStretcher, FastSweepsKeepTheirLevel) {
     }
 }
 
+// Near consonants the sound passes at its own speed, which leaves little time for what lies between them.
+TEST(TimeStretcher, ShortVowelsAreHeardWhenAVoiceBecomesShorter) {
+    TWAVSample voice(1, sfFloat32, 4 * 44100, true);
+    AddClicks(voice, 300);
+    for (double t = 0.2; t < 3.9; t += 0.2)
+        AddSound(voice, t - 0.06, 0.12,
+                 [](double s) { return std::pow(Sine(1 / 0.24, s), 2) * (0.3 * Sine(200, s) + 0.2 * Sine(600, s)); });
+    const std::vector<float> input(voice.FloatPtr(), voice.FloatPtr(voice.Length));
+    for (const int mode : {smE3Generic, smE2Generic, smE2Transient, smE2Speech}) {
+        const std::vector<float> output = Stretch(input, 0.5, 1, mode);
+        float sum = 0;
+        for (int vowel = 1; vowel <= 18; ++vowel) {
+            const float* const middle = &output[size_t(vowel * 0.1 * Rate)];
+            sum += *std::max_element(middle - 1000, middle + 1000);
+        }
+        EXPECT_GT(sum / 18, 0.25f) << "mode " << mode;
+    }
+}
+
+TEST(TimeStretcher, NoDrumIsHeardBeforeItsAttackWhenALoopBecomesShorter) {
+    for (const auto& [apart, most] : {std::pair(0.33, 0.07f), {0.5, 0.03f}}) {
+        TWAVSample drums(1, sfFloat32, 4 * 44100, true);
+        for (double t = 0.5; t < 3.9; t += apart) AddSnare(drums, t);
+        const std::vector<float> output = Stretch({drums.FloatPtr(), drums.FloatPtr(drums.Length)}, 0.5, 1);
+        const auto peak = [](const float* first, const float* end) {
+            const auto [low, high] = std::minmax_element(first, end);
+            return std::max(-*low, *high);
+        };
+        for (double t = 0.5; t < 3.4; t += apart) {
+            const float* const hit = &output[size_t(t / 2 * Rate)];
+            EXPECT_LT(peak(hit - 2000, hit - 200), most * peak(hit, hit + 1000)) << "at " << t << " s, apart " << apart;
+        }
+    }
+}
+
 TEST(TimeStretcher, NoiseKeepsItsLevel) {
     std::mt19937 random(1);
     std::vector<float> noise(88200);
