@@ -87,7 +87,7 @@ void TEditorCommands::RunEditCommand(int tag, int first, int last) {
             return Editor.CrossfadeEdges(FadeBack, nullptr, first, last);
         case ecGenerateNoise: {
             const TStatusText status(Editor, L"Generating noise...");
-            sample.GenerateNoise(first, last, true, 1, int(GetTickCount()));
+            sample.GenerateNoise(first, last, true, 1, TWAVSample::AnySeed);
             sample.Normalize(first, last, 1, false, false, true);
             return;
         }

@@ -215,6 +215,7 @@ public:
     void RemoveDCOffset(int first, int last);
     void Invert(int first, int last);
     void SwapChannels(int first, int last);
+    static constexpr int AnySeed = 2147483647;  // another for each channel; any other number fills all of them alike
     void GenerateNoise(int first, int last, bool gaussian, float amount, int seed);
     void GenerateTone(int first, int last, double freq, double phase, float magnitude);
     void Fade(int first, int last, float fromGain, float toGain, int shape, float tension);

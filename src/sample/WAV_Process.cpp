@@ -78,50 +78,34 @@ void TWAVSample::SwapChannels(int first, int last) {
 
 // ---- Generators
 
-// Fills one channel block by block: Generate(buffer, count, frames done so far).
-template <class TGenerate>
-static void FillChannel(TWAVSample& sample, int first, int last, int channel, const TGenerate& generate) {
-    float block[4096];
-    for (int at = first; at <= last;) {
-        const int count = std::min(int(std::size(block)), last - at + 1);
-        generate(block, count, at - first);
-        for (int i = 0; i < count; ++i) sample.FloatPtr(at + i)[channel] = block[i];
-        at += count;
-    }
-}
-
 void TWAVSample::GenerateNoise(int first, int last, bool gaussian, float amount, int seed) {
-    constexpr int AnySeed = 2147483647;
     if (!BeginEdit(first, last, true)) return;
+    const int frames = last - first + 1;
+    float block[4096];
     for (int c = 0; c < Channels; ++c) {
         unsigned state = seed == AnySeed ? std::random_device()() : unsigned(seed);
-        FillChannel(*this, first, last, c, [&](float* block, int count, int done) {
-            const int frames = last - first + 1;
+        for (int done = 0; done < frames;) {
+            const int count = std::min(int(std::size(block)), frames - done);
             if (done % 65536 == 0) ReportProgress(this, int((int64_t(c) * frames + done) / Channels), frames);
             if (gaussian)
                 ippsRandGauss_Direct_32f(block, count, 0, amount, &state);
             else
                 ippsRandUniform_Direct_32f(block, count, -amount, amount, &state);
-        });
+            for (int i = 0; i < count; ++i) FloatPtr(first + done + i)[c] = block[i];
+            done += count;
+        }
     }
     Changed(false);
 }
 
 void TWAVSample::GenerateTone(int first, int last, double freq, double phase, float magnitude) {
     if (!BeginEdit(first, last, true)) return;
-    constexpr float turn = float(2 * std::numbers::pi);
     const double step = freq / SampleRate;
-    const bool isHeard = step >= 0 && step < 0.5 && magnitude != 0;  // the rate holds no other tones
-    for (int c = 0; c < Channels; ++c)
-        FillChannel(*this, first, last, c, [&](float* block, int count, int done) {
-            const double cycles =
-                phase + (magnitude < 0 ? 0.25 : 0.75) + step * done;  // a cosine: phase 0 rises from 0
-            float start = float(2 * std::numbers::pi * (cycles - std::floor(cycles)));
-            if (start >= turn) start = 0;  // rounded up
-            if (!isHeard || ippsTone_Direct_32f(block, count, std::abs(magnitude), float(step), &start,
-                                                ippAlgHintAccurate) != ippStsNoErr)
-                std::fill_n(block, count, 0.0f);
-        });
+    const bool isHeard = step >= 0 && step < 0.5;  // the rate holds no other tones
+    for (int i = first; i <= last; ++i) {
+        const double cycles = phase + step * (i - first), angle = 2 * std::numbers::pi * (cycles - std::floor(cycles));
+        std::fill_n(FloatPtr(i), Channels, isHeard ? float(magnitude * std::sin(angle)) : 0.0f);
+    }
     Changed(false);
 }
 

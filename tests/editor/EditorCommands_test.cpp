@@ -415,6 +415,11 @@ static std::unique_ptr<TWAVSample> MakeSound(int length, const std::function<dou
     return sound;
 }
 
+TEST_F(EditorCommands, NoiseDiffersBetweenTheChannels) {
+    EditMenu(ecGenerateNoise);
+    EXPECT_FALSE(Sample->IsMonoContent());
+}
+
 // A recorded room has levels of its own, at which most other sounds would be far too loud.
 TEST_F(EditorCommands, WhatWasSetForASoundEndsWhenAnotherTakesItsPlace) {
     const auto select = [this](int first, int last) { return [=, this] { Select(first, last); }; };

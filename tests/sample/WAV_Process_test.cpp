@@ -150,9 +150,9 @@ TEST(Process, SimpleOperations) {
 
     TWAVSample tone(1, sfFloat32, 200000, true);
     tone.SampleRate = 48000;
-    tone.GenerateTone(0, 199999, 435, 0.25, 0.5f);  // a block begins a hair before a full turn
+    tone.GenerateTone(0, 199999, 435, 0.25, 0.5f);  // long enough for a seam to tick
     for (int i = 0; i < 200000; i += 101)
-        ASSERT_NEAR(tone.GetSample(i, 0), 0.5 * std::cos(2 * std::numbers::pi * 435 * i / 48000), 1e-3) << i;
+        ASSERT_NEAR(tone.GetSample(i, 0), 0.5 * std::cos(2 * std::numbers::pi * 435 * i / 48000), 1e-7) << i;
     tone.GenerateTone(0, 199999, 30000, 0, 0.5f);  // more than the rate holds
     EXPECT_EQ(tone.GetPeak(0, 199999), 0);
 }

@@ -187,9 +187,10 @@ void TSample::SilenceFromTo(int x1, int x2) {
     ProcessRange(x1, x2, [&](int first, int last) { Sample->ClearRange(first, last); });
 }
 void TSample::NoiseFromTo(int x1, int x2, int mode, float volume) {
-    constexpr int anySeed = INT32_MAX;
     CheckValue(volume);
-    ProcessRange(x1, x2, [&](int first, int last) { Sample->GenerateNoise(first, last, mode != 0, volume, anySeed); });
+    ProcessRange(x1, x2, [&](int first, int last) {
+        Sample->GenerateNoise(first, last, mode != 0, volume, TWAVSample::AnySeed);
+    });
 }
 void TSample::SineFromTo(int x1, int x2, double frequency, double phase, float volume) {
     if (x2 < x1) return;
