@@ -47,6 +47,11 @@ void TTempoDetector::Listen() {
     } while (!estimated && double(total) < Sample.MsToFrames(60000));
 }
 
+// When a loop begins again, its first sound seems to start a hair before that.
+bool TTempoDetector::IsInside(int frame) const {
+    return frame >= 0 && frame < Sample.Length - Sample.MsToFrames(10);
+}
+
 void TTempoDetector::MarkOnsets() {
     const TOnsetRecord* onsets = nullptr;
     int count = 0, unused = 0;
@@ -55,7 +60,7 @@ void TTempoDetector::MarkOnsets() {
     Sample.DeleteRegions(MarkerKinds);
     std::vector<int> frames;
     for (const TOnsetRecord& onset : std::span(onsets, size_t(count)))
-        if (Sample.IsValidPos(onset.Frame)) frames.push_back(onset.Frame);
+        if (IsInside(onset.Frame)) frames.push_back(onset.Frame);
     Sample.AddMarkers(frames);
 }
 
@@ -96,7 +101,7 @@ void TTempoDetector::Detect(TTempoMarkers markers) {
             TBeatRecord beat = {};
             Tracker->GetBeat(beat, i);
             tempos += beat.Tempo;
-            if (!Sample.IsValidPos(beat.Frame)) continue;
+            if (!IsInside(beat.Frame)) continue;
             if (markers == TTempoMarkers::Beats && i >= firstBar) {
                 const int bar = (i - firstBar) / 4, beatOfBar = (i - firstBar) % 4;
                 const int marker =

@@ -23,6 +23,7 @@ public:
 
 private:
     void Listen();
+    bool IsInside(int frame) const;
     void MarkOnsets();
     double TempoOfLoop() const;  // 0: unknown
 

@@ -92,6 +92,18 @@ TEST(TempoDetector, BeatsOfALoopWithSyncopes) {
     }
 }
 
+TEST(TempoDetector, TheBeatBehindALoopIsNotMarked) {
+    for (const double bpm : {101.0, 114.0, 127.0}) {
+        TWAVSample loop(1, sfFloat32, Round(8 * 60 / bpm * Rate), true);
+        for (int beat = 0; beat < 8; ++beat) {
+            (beat % 2 ? AddSnare : AddKick)(loop, beat * 60 / bpm);
+            AddHat(loop, (beat + 0.5) * 60 / bpm);
+        }
+        TTempoDetector(loop).Detect(TTempoMarkers::Beats);
+        EXPECT_EQ(loop.Regions.size(), 8u) << bpm;
+    }
+}
+
 TEST(TempoDetector, ALoopNeedNotBeWholeBeatsLong) {
     for (const double bpm : {93.5, 120.0, 140.0})
         for (const double seconds : {4.3, 7.1, 9.77}) {
