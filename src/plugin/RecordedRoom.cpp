@@ -31,7 +31,7 @@ TClick FindClick(const TWAVSample& sample) {
 // What follows a click is a room unless it answers a steady tone far louder than that came in, as music does that goes
 // on playing. Halls and plates stay below 70 times, even loud ones; chords, speech and drums begin at 170. A longer
 // click makes a room sound duller, which gathers its energy in fewer tones.
-TAnswer AnswerTo(const TClick& click, const TWAVSample& sample) {
+TAnswer AnswerTo(const TClick& click, int end, const TWAVSample& sample) {
     if (click.End == 0) return TAnswer::Music;
     const int last = sample.Length - 1, count = sample.Length - click.End;
     const double loudest = 100 * std::sqrt(click.Area), tone = LoudestTone(sample, click.End, last);
@@ -40,24 +40,27 @@ TAnswer AnswerTo(const TClick& click, const TWAVSample& sample) {
 
     // What was there before is noise or hum if it is soft and still there at the end. Hum is a tone of its own.
     const float level = sample.GetPeak(0, before - 1), room = sample.GetPeak(click.End, last);
-    const float end = sample.GetPeak(std::max(click.End, last - Round(sample.MsToFrames(100))), last);
-    if (sample.GetRMS(0, before - 1) > 0.002f && level > std::min(0.3f * room, 2 * end)) return TAnswer::Music;
+    const float late = sample.GetPeak(std::max(click.End, last - Round(sample.MsToFrames(100))), last);
+    if (sample.GetRMS(0, before - 1) > 0.002f && level > std::min(0.3f * room, 2 * late)) return TAnswer::Music;
     const double steady = LoudestTone(sample, 0, before - 1), hum = steady * count / before;
     if (tone - hum > loudest) return TAnswer::Music;
     // For a moment rumble looks like a tone, too, but it doesn't go on in step.
     const int from = std::max(click.End, last - Round(sample.MsToFrames(1000)));
     const double still = LoudestTone(sample, from, last) * before / (last - from + 1);
     const bool isTone = steady > 4 * level * sample.FramesToMs(before) && std::abs(still - steady) < 0.25 * steady;
-    return tone > loudest || (isTone && hum > 0.5 * tone) ? TAnswer::RoomWithHum : TAnswer::Room;
+    // The longer somebody waits, the louder the tones of rumble and hum: only what stays of them counts.
+    const double kept = end < sample.Length ? LoudestTone(sample, click.End, end - 1) : tone;
+    const double keptHum = steady * (end - click.End) / before;
+    return kept > loudest || (isTone && keptHum > 0.5 * kept) ? TAnswer::RoomWithHum : TAnswer::Room;
 }
 
 // The noise is there all the time: the quietest moment tells how loud it is. After silence there is none.
-void EndAtNoise(const TClick& click, TWAVSample& sample) {
+int EndOfRoom(const TClick& click, const TWAVSample& sample) {
     const int moment = Round(sample.MsToFrames(40));
     constexpr int second = 25;  // moments
     const int count = sample.Length / moment, stop = count - second;
     int end = click.End / moment + 1;
-    if (click.First < moment || end >= stop) return;
+    if (click.First < moment || end >= stop) return sample.Length;
 
     // Rumble, hum or an offset, hardly heard, may be far louder than the end of a room.
     std::vector<double> peaks(size_t(count), 0);
@@ -78,7 +81,12 @@ void EndAtNoise(const TClick& click, TWAVSample& sample) {
     // In the last second, the hand that stops the recording may be heard. An echo is louder.
     for (int i = end; i < count; ++i)
         if (peaks[size_t(i)] > (i < stop ? 3 * noise : 0.1)) end = i + 1;
-    if (noise <= DenormalThreshold || end > stop - second / 2) return;  // what is loud so late may go on
-    sample.Fade(end * moment, (end + second) * moment - 1, 1, 0, fsLinear, 0);
-    sample.SetLength((end + second) * moment);
+    const bool mayGoOn = end > stop - second / 2;  // what is loud so late
+    return noise <= DenormalThreshold || mayGoOn ? sample.Length : (end + second) * moment;
+}
+
+void FadeOutAt(int end, TWAVSample& sample) {
+    if (end == sample.Length) return;
+    sample.Fade(end - Round(sample.MsToFrames(1000)), end - 1, 1, 0, fsLinear, 0);
+    sample.SetLength(end);
 }

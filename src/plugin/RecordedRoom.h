@@ -12,8 +12,10 @@ enum class TAnswer { Music, Room, RoomWithHum };
 
 // All want stereo floats with a peak of 1.
 TClick FindClick(const TWAVSample& sample);
-TAnswer AnswerTo(const TClick& click, const TWAVSample& sample);
 
-// A microphone never hears silence, and all its noise would become reverb: fades the room out where nothing louder than
-// that noise follows.
-void EndAtNoise(const TClick& click, TWAVSample& sample);
+// Where to cut the recording. A microphone never hears silence, and all its noise would become reverb: a second behind
+// what is louder than that noise. The whole length where nothing tells how loud it is.
+int EndOfRoom(const TClick& click, const TWAVSample& sample);
+
+TAnswer AnswerTo(const TClick& click, int end, const TWAVSample& sample);
+void FadeOutAt(int end, TWAVSample& sample);  // over the second before

@@ -164,13 +164,14 @@ void TTestPlug::ProcessRecordedImpulse() {
     const float silence = std::pow(10.0f, -96.0f / 20);
     trim(0);  // a room is softer than its click: its tail isn't silence yet
     const TClick click = FindClick(Impulse);
-    const TAnswer answer = AnswerTo(click, Impulse);
+    const int end = EndOfRoom(click, Impulse);
+    const TAnswer answer = AnswerTo(click, end, Impulse);
     if (answer == TAnswer::Music) {
         trim(silence);
         return SetForImpulse(true, {});
     }
 
-    EndAtNoise(click, Impulse);
+    FadeOutAt(end, Impulse);
     Impulse.DeleteFrames(0, click.End - 1);
     const double level = Impulse.Normalize(0, Impulse.Length - 1, 1, false, false, true) / click.Area;
     const int first = trim(silence);

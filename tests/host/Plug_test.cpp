@@ -599,7 +599,7 @@ TEST(Plug, ARoomEndsWhereOnlyTheNoiseOfTheMicrophoneGoesOn) {
     const auto burst = [](double t, double at, double noise) { return t < at ? 0 : std::exp(-200 * (t - at)) * noise; };
     const struct {
         const char* Name;
-        double Seconds, Expected;  // from the click on
+        double Seconds, Expected;  // from the click on; what is longer is kept whole, as music
         TSound Room, Always;
     } sounds[] = {
         {"hiss", 5, 1.5, hall, hiss},
@@ -613,6 +613,11 @@ TEST(Plug, ARoomEndsWhereOnlyTheNoiseOfTheMicrophoneGoesOn) {
          [&](double t, double noise) { return hiss(t, noise) + 0.05 * burst(t, 4.6, noise); }},
         {"a short recording", 1, 1, hall, hiss},
         {"an echo", 5, 4, [&](double t, double noise) { return hall(t, noise) + 0.05 * burst(t, 3, noise); }, hiss},
+        {"rumble, and a long wait", 12, 1.5, hall,
+         [rumble = 0.0](double, double noise) mutable { return 0.27 * (rumble += 0.003 * (noise - rumble)); }},
+        {"music hardly louder than the hiss, after one", 12, 12.2,
+         [](double t, double) { return 0.002 * std::sin(2000 * t); },
+         [](double, double noise) { return 0.001 * noise; }},
         {"soft music after a plug's pop", 5, 5,
          [](double t, double) { return t < 1 ? 0 : 0.01 * std::exp(-3 * std::fmod(t, 0.5)) * std::sin(2000 * t * t); },
          hiss},
@@ -631,6 +636,7 @@ TEST(Plug, ARoomEndsWhereOnlyTheNoiseOfTheMicrophoneGoesOn) {
         TWAVSample recorded;
         ASSERT_EQ(LoadWAVFromMemory(recorded, StateOf(*host).Impulse), lrOk);
         EXPECT_NEAR(recorded.Length / 44100.0, expected, 0.15) << name;
+        EXPECT_EQ(StateOf(*host).Flags.Normalize, expected > seconds) << name;
     }
 }
 
