@@ -310,7 +310,7 @@ intptr_t TTestPlug::HandleMessage(int32_t id, intptr_t index, intptr_t value) {
             const THostLock hostLock(*PlugHost);
             Engine.Reset();
             TakeLevels();
-            SettleGains();
+            Rest();
             return 0;
         }
         case hmSampleRate:

@@ -143,7 +143,7 @@ private:
     void FadeWet(const float* source, float* dest, int length, bool silent);  // until the engine is silent
     void LeaveOutEngine();
     void RenderDry(const float* source, float* dest, int length, bool silent);
-    void SettleGains();  // no ramp is left
+    void Rest();  // nothing is heard: the levels of the next sound count at once
     void SetRecording(bool on);
     void FlushRecording();  // takes over what the audio thread has collected
     void ProcessRecordedImpulse();
@@ -167,6 +167,7 @@ private:
         TStereoMatrix Input, Wet;
     } Levels;                                            // of the knobs; changed inside the host's lock
     float DryTarget = 1, DryCurrent = 1, DryStep = 0;    // the audio thread's; small changes take as long as large ones
+    bool DryRests = true;                                // until sound comes in, which begins at the target
     TStereoRamp InputMatrix, WetMatrix;                  // the same
     std::atomic<uint32_t> LevelTurn = 0, HeardTurn = 0;  // of the knobs, and of the impulse that is heard
     bool SettingUp = false;                              // knobs move by themselves

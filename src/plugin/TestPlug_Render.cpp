@@ -22,16 +22,16 @@ private:
 };
 }  // namespace
 
-void TTestPlug::SettleGains() {
-    DryCurrent = DryTarget;
-    InputMatrix.Reached = InputMatrix.Target;
-    WetMatrix.Reached = WetMatrix.Target;
+void TTestPlug::Rest() {
+    BypassCountdown = 0;
+    Resting = DryRests = true;
 }
 
 void TTestPlug::RenderWet(const float* source, float* dest, int length, bool silent) {
     if (std::exchange(Resting, false)) {  // what was heard last is long over
         Engine.Reset();
-        SettleGains();
+        InputMatrix.Reached = InputMatrix.Target;
+        WetMatrix.Reached = WetMatrix.Target;
     }
     MatrixStereo(source, Work.data(), length, InputMatrix.Ramp(length, AudioRenderer.GainStep));
     // An effect before us that fails would be heard, or silence us, for as long as the impulse lasts.
@@ -59,10 +59,11 @@ void TTestPlug::LeaveOutEngine() {
 
 void TTestPlug::RenderDry(const float* source, float* dest, int length, bool silent) {
     if (!silent) {
+        if (std::exchange(DryRests, false)) DryCurrent = DryTarget;
         MixRamped(source, dest, length, DryTarget, DryCurrent, DryStep);
         return;
     }
-    DryCurrent = DryTarget;
+    DryRests = true;
     if (dest != source) std::memset(dest, 0, size_t(length) * 8);
 }
 
@@ -90,10 +91,8 @@ void TTestPlug::RenderEffect(const float* source, float* dest, int32_t length) {
     BypassCountdown -= silent ? length : std::min(length, BypassCountdown - tail);
 
     if (BypassCountdown <= -length) {
-        BypassCountdown = 0;
-        Resting = true;
+        Rest();
         if (dest != source) std::memcpy(dest, source, size_t(length) * 8);
-        SettleGains();
     } else if (Recording && Engine.HasHeard()) {
         FadeWet(source, dest, length, silent);
     } else if (Recording) {

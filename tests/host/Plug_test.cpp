@@ -79,6 +79,26 @@ TEST(Plug, ASoftDryLevelIsTurnedOffWithoutAClick) {
     }
     EXPECT_LT(steepest, soft / 500);
     EXPECT_EQ(level, 0);
+
+    host->Render(TFrames(input.size()).data(), output.data(), 32);
+    host->SetParam(0, 100);
+    host->Render(input.data(), output.data(), 32);
+    EXPECT_EQ(output.front(), soft) << "nothing was heard that could click";
+}
+
+TEST(Plug, WhatIsSetRightAfterAResetCountsAtOnce) {
+    const auto host = MakeHost();
+    const TFrames input = Noise(1000, 3);
+    const auto play = [&](int levels) {
+        host->Plug().HandleHostMessage(hmReset, 0, 0);
+        for (int param = 0; param < 4; ++param) host->SetParam(param, levels);
+        TFrames output(input.size());
+        host->Render(input.data(), output.data(), 1000);
+        return output;
+    };
+    play(900);
+    const TFrames first = play(300);
+    EXPECT_LT(Difference(play(300), {first.begin(), first.end()}), 1e-6);
 }
 
 TEST(Plug, EachImpulseKnobDoesWhatItSays) {
