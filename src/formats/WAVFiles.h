@@ -69,6 +69,7 @@ private:
     void ReadRegionText(TBytes chunk);
     void ReadTriggers(TBytes chunk);
     void ReadSlices(TBytes chunk);
+    void AddSlices();
     TWAVRegion* RegionOfCue(int cueId, size_t occurrence = 0);
     TWAVRegion* NextRegionOfCue(int cueId, uint32_t chunkId);
 
@@ -79,7 +80,8 @@ private:
     bool Unfinished = false;     // the image doesn't know its size: the audio reaches to its end
     uint32_t CountedFrames = 0;  // what compressed audio decodes to, less the filling of its last block
     TLoadResult DataResult = lrOk;
-    uint32_t ListType = 0;  // 0 outside lists
+    uint32_t ListType = 0;        // 0 outside lists
+    std::vector<uint8_t> Slices;  // the chunk waits for the audio and the tempo, which may come later
     // Ids should be unique. Where they aren't, the first text belongs to the first region of that id, and so on.
     std::map<int, std::vector<size_t>> RegionsByCue;
     std::map<std::pair<int, uint32_t>, size_t> TextsOfCue;  // how many there were, by the id of the cue and the chunk

@@ -25,6 +25,7 @@ TLoadResult TParseWAV::Parse(const TByteSource& image) {
         Unfinished = end <= smallestHeader || end > UINT32_MAX;
         if (Unfinished || end > image.Size()) end = image.Size();
         Walk(image, 12, end, 0);
+        if (!Slices.empty()) AddSlices();
         result = DataFound || DataPreloaded ? DataResult : lrOtherFormat;
     }
     Sample.ValidateRegions(false, true, AllRegionKinds);

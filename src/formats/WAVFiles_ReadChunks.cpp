@@ -159,6 +159,7 @@ void TParseWAV::ReadCues(TBytes chunk) {
     const size_t count = std::min<size_t>(At<uint32_t>(chunk, 0), (chunk.size() - 4) / EntrySize);
     Sample.Regions.assign(count, {});
     RegionsByCue.clear();
+    Slices.clear();  // the later chunk counts
     for (size_t i = 0; i < count; ++i) {
         TWAVRegion& region = Sample.Regions[i];
         region.CueId = At<int32_t>(chunk, 4 + i * EntrySize);
@@ -211,11 +212,16 @@ void TParseWAV::ReadTriggers(TBytes chunk) {
     }
 }
 
-// Slices become markers, at least 10 ms apart.
 void TParseWAV::ReadSlices(TBytes chunk) {
-    constexpr size_t HeaderSize = 28, EntrySize = 24;
+    constexpr size_t HeaderSize = 28;
     Sample.Flags |= wfSliceChunkRead;
-    if (!Sample.ImportSlices || chunk.size() < HeaderSize) return;
+    if (Sample.ImportSlices && chunk.size() >= HeaderSize) Slices.assign(chunk.begin(), chunk.end());
+}
+
+// Slices become markers, at least 10 ms apart.
+void TParseWAV::AddSlices() {
+    constexpr size_t EntrySize = 24;
+    const TBytes chunk = Slices;
     const int spacing = std::max(1, Round(Sample.SampleRate * 0.01));
     std::set<int> positions;
     const auto add = [&](int64_t position) {
@@ -244,7 +250,6 @@ void TParseWAV::ReadSlices(TBytes chunk) {
             for (int k = 0; k * step < Sample.Length; ++k) add(Sample.SnapToZeroCrossing(Round(k * step)));
     }
     Sample.Regions.clear();
-    RegionsByCue.clear();
     for (const int position : positions) {
         Sample.Regions.emplace_back();
         Sample.Regions.back().SampleStart = position;

@@ -10,6 +10,7 @@
 #include <set>
 
 #include "core/FileTools.h"
+#include "formats/FileBytes.h"
 #include "formats/WAVChunks.h"
 #include "hosting/DllHooks.h"
 #include "support/GuardedBytes.h"
@@ -35,10 +36,10 @@ static std::string Layout(std::span<const uint8_t> image, size_t pos = 12) {
     return text;
 }
 
-static std::span<const uint8_t> FindChunk(std::span<const uint8_t> image, const char (&id)[5]) {
+static std::span<const uint8_t> FindChunk(std::span<const uint8_t> image, std::string_view id) {
     for (size_t pos = 12; pos + 8 <= image.size();) {
         const size_t size = At<uint32_t>(image, pos + 4);
-        if (At<uint32_t>(image, pos) == ChunkId(id)) return image.subspan(pos + 8, size);
+        if (std::equal(id.begin(), id.end(), &image[pos])) return image.subspan(pos + 8, size);
         pos += 8 + size + size % 2;
     }
     return {};
@@ -160,9 +161,35 @@ TEST(WAVFiles, SlicesBecomeMarkers) {
     loaded.ImportRegions = false;
     loaded.ImportSlices = true;
     ASSERT_EQ(LoadWAVFromMemory(loaded, stream.Contents()), lrOk);
-    std::vector<int> starts;
-    for (const TWAVRegion& region : loaded.Regions) starts.push_back(region.SampleStart);
-    EXPECT_EQ(starts, (std::vector<int>{1000, 9000, 30000}));
+    const auto starts = [&] {
+        std::vector<int> result;
+        for (const TWAVRegion& region : loaded.Regions) result.push_back(region.SampleStart);
+        return result;
+    };
+    EXPECT_EQ(starts(), (std::vector<int>{1000, 9000, 30000}));
+
+    // Other programs put them elsewhere, but they depend on the audio, and their bars on the tempo.
+    sample.Tempo = 120;
+    TMemoryStream all;
+    const auto image = Save(all, sample).Contents();
+    const struct {
+        std::array<std::string_view, 4> Order;
+        std::vector<int> Expected;
+    } cases[] = {{{"fmt ", "strc", "acid", "data"}, {0, 1000, 9000, 30000}},
+                 {{"fmt ", "strc", "data", "acid"}, {0, 1000, 9000, 30000}},
+                 {{"fmt ", "cue ", "strc", "data"}, {1000, 9000, 30000}},
+                 {{"fmt ", "strc", "data", "cue "}, {1000, 1200, 9000, 30000}}};  // the later ones count
+    loaded.ImportRegions = true;
+    for (const auto& test : cases) {
+        TFileBytes other;
+        other.Text("RIFF").Little<4>(-8).Text("WAVE");
+        for (const std::string_view id : test.Order) {
+            const auto chunk = FindChunk(image, id);
+            other.Text(id).Little<4>(chunk.size()).Text({reinterpret_cast<const char*>(chunk.data()), chunk.size()});
+        }
+        ASSERT_EQ(LoadWAVFromMemory(loaded, other.Bytes), lrOk);
+        EXPECT_EQ(starts(), test.Expected) << test.Order[1] << test.Order[2] << test.Order[3];
+    }
 }
 
 TEST(WAVFiles, AHeaderCountsFramesThatComeLater) {
