@@ -121,14 +121,15 @@ int TMEnvEditor::CurrentRegion() const {
 double TMEnvEditor::RegionPosFrom(double time, int delta) const {
     if (!Sample || Sample->RegionCount() == 0) return -1;
     const int frame = Round(std::clamp(View->TimeToSamples(time), 0.0, 2147483646.0));
-    int index = Sample->FindNearestRegion(frame, CountedKinds);
+    const int count = Sample->RegionCount();
+    int index = StepRound(Sample->FindNearestRegion(frame, CountedKinds), 0, count);  // the first if all are loops
     if (delta != 0) {
         const auto& regions = Sample->Regions;
         const int begun =
             int(std::ranges::count_if(regions, [&](auto& region) { return region.SampleStart <= frame; }));
         // Backwards it goes to where the present one began, unless that was just now: playing goes on meanwhile.
         const bool isAtStart = begun > 0 && frame - regions[size_t(begun) - 1].SampleStart < Sample->MsToFrames(500);
-        index = StepRound(begun, delta > 0 || isAtStart ? delta - 1 : delta, Sample->RegionCount());
+        index = StepRound(begun, delta > 0 || isAtStart ? delta - 1 : delta, count);
     }
     return View->SamplesToTime(Sample->GetRegion(index)->SampleStart);
 }

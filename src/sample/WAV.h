@@ -283,7 +283,6 @@ public:
 
 private:
     void AssignProperties(const TWAVSample& source, int parts);
-    int KindOf(int index) const;
     void RequireMemory();  // EnsureInMemory, or raises
     bool BeginEdit(int& first, int& last, bool asFloat = false);
 };

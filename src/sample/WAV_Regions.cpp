@@ -6,14 +6,11 @@
 
 #include "sample/WAV.h"
 
-static bool InMask(int kind, int typeMask) {
+// The loop counts only while it is set.
+static bool InMask(const TWAVSample& sample, int index, int typeMask) {
+    if (index == LoopIndex) return sample.HasLoop() && (typeMask >> rkLoop & 1);
+    const int kind = sample.Regions[size_t(index)].Kind;
     return kind < 8 && (typeMask >> kind & 1);
-}
-
-// The loop counts as one only while it is set.
-int TWAVSample::KindOf(int index) const {
-    if (index == LoopIndex) return HasLoop() ? rkLoop : rkNone;
-    return Regions[size_t(index)].Kind;
 }
 
 // ---- Access
@@ -79,7 +76,7 @@ void TWAVSample::DeleteRegionsInRange(int first, int last, int typeMask) {
     const auto inRange = [&](int frame) { return frame >= first && frame <= last; };
     for (int i = LoopIndex; i < RegionCount(); ++i) {
         TWAVRegion& region = *GetRegion(i);
-        if (region.SampleStart < 0 || !InMask(KindOf(i), typeMask)) continue;
+        if (region.SampleStart < 0 || !InMask(*this, i, typeMask)) continue;
         const int end = region.IsMarker() ? region.SampleStart : region.SampleEnd;
         if (inRange(region.SampleStart) || inRange(end)) InitWAVRegion(region);
     }
@@ -186,7 +183,7 @@ int TWAVSample::GetDownbeatPos() const {
 
 int TWAVSample::FindRegion(int start, int end, int typeMask, AnsiString* name) const {
     for (int i = LoopIndex; i < RegionCount(); ++i) {
-        if (!InMask(KindOf(i), typeMask) || GetRegion(i)->SampleStart != start || GetRegionEnd(i) != end) continue;
+        if (!InMask(*this, i, typeMask) || GetRegion(i)->SampleStart != start || GetRegionEnd(i) != end) continue;
         if (name) *name = GetRegionName(i);
         return i;
     }
@@ -198,7 +195,7 @@ int TWAVSample::FindNearestRegion(int frame, int typeMask) const {
     int nearest = NoRegion;
     int64_t smallest = INT64_MAX;
     for (int i = LoopIndex; i < RegionCount(); ++i) {
-        if (!InMask(KindOf(i), typeMask)) continue;
+        if (!InMask(*this, i, typeMask)) continue;
         const TWAVRegion& region = *GetRegion(i);
         int64_t distance = std::abs(int64_t(frame) - region.SampleStart);
         if (!region.IsMarker()) distance = std::min(distance, std::abs(int64_t(frame) - region.SampleEnd));
@@ -212,7 +209,7 @@ int TWAVSample::FindNearestRegion(int frame, int typeMask) const {
 int TWAVSample::FindRegionBefore(int frame, int typeMask) const {
     int before = NoRegion;
     for (int i = LoopIndex; i < RegionCount(); ++i) {
-        if (!InMask(KindOf(i), typeMask)) continue;
+        if (!InMask(*this, i, typeMask)) continue;
         if (GetRegion(i)->SampleStart > frame) break;
         before = i;
     }

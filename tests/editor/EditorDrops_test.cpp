@@ -200,6 +200,11 @@ TEST_F(EditorDrops, AimingAtARegionKeepsTheSelection) {
         target.OnLeave(nullptr);
         expectSelection(onFlag ? 96000 : 1000, onFlag ? 119999 : 1999);
     }
+
+    enter();
+    Sample->DeleteRegions(AllRegionKinds);
+    dragOver(beside, {ssCtrl});
+    expectSelection(1000, 1999);  // there is no region around it
     FitIntoSelection = usual;
 }
 

@@ -175,6 +175,9 @@ TEST_F(MEnvEditor, RegionsAreWalkedThroughRoundTheEnds) {
     EXPECT_EQ(Editor.RegionPosFrom(0, 1), 2) << "from the start it finds the first one";
     EXPECT_EQ(Editor.RegionPosFrom(20, -1), 8) << "and from the end the last one";
     EXPECT_EQ(Editor.RegionPosFrom(4.1, -1), 2) << "one that has just begun is left";
+    EXPECT_EQ(Editor.RegionPosFrom(5.9, 0), 6) << "the nearest";
+    for (TWAVRegion& region : Sample->Regions) region.Kind = rkLoop;  // as a file may say
+    EXPECT_EQ(Editor.RegionPosFrom(5.9, 0), 2);
 }
 
 TEST_F(MEnvEditor, TimesSnapToWhatTheUserChose) {

@@ -60,9 +60,9 @@ TEST(Regions, SearchesTellTheLoopFromTheRest) {
     AnsiString name;
     EXPECT_EQ(sample.FindRegion(100, 200, AllRegionKinds, &name), 0);
     EXPECT_EQ(name, "a");
-    EXPECT_EQ(sample.FindNearestRegion(260, AllRegionKinds & ~(1 << rkNone)), 0);
+    EXPECT_EQ(sample.FindNearestRegion(10, AllRegionKinds), 0);
     EXPECT_EQ(sample.FindRegionBefore(499, AllRegionKinds), 0);
-    EXPECT_EQ(sample.FindRegionBefore(50, 1 << rkBeat), NoRegion);
+    EXPECT_EQ(sample.FindRegionBefore(50, AllRegionKinds), NoRegion);
     sample.SetLoop(600, 700);
     EXPECT_EQ(sample.FindRegionBefore(550, AllRegionKinds), NoRegion);  // the loop comes first and lies behind
     EXPECT_EQ(sample.FindRegionBefore(550, AllRegionKinds & ~1), 1);
