@@ -75,7 +75,7 @@ void TEditorCommands::RunEditCommand(int tag, int first, int last) {
         case ecInsertSilence:
             if (!Editor.HasSelection()) {
                 first = sample.Length;
-                last = int(std::min<int64_t>(2 * int64_t(sample.Length) - 1, INT32_MAX - 1));
+                last = int(std::min(2 * int64_t(sample.Length), MaxSampleBytes >> sample.FrameShift) - 1);
             }
             if (last < first) last = first + Round(sample.MsToFrames(1000));
             Editor.CrossfadeEdges(CapturePlace, nullptr, first, first - 1);

@@ -33,7 +33,6 @@ private:
 // The clip may reach beyond the end.
 static void MakeRoom(TWAVSample& sample, int64_t last) {
     if (!sample.EnsureInMemory()) throw EOutOfMemory();
-    if (last >= MaxSampleBytes >> sample.FrameShift) throw EOutOfMemory();
     if (last >= sample.Length) sample.ResizeAt(sample.Length, int(last + 1 - sample.Length), true);
 }
 

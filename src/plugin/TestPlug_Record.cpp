@@ -104,7 +104,6 @@ void TTestPlug::ShowRecorded() {
 
 void TTestPlug::DeliverRecording(const TInputRecorder::TBuffer& recorded) {
     TWAVSample transfer(2, sfFloat32, recorded.Length, false);
-    if (transfer.Length != recorded.Length) throw EOutOfMemory();
     MoveMem(recorded.Frames.data(), transfer.FloatPtr(), size_t(recorded.Length) * 8);
     // One value of a failing effect before us would make the whole recording useless, and the project's copy
     // unreadable.

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <array>
-#include <climits>
 #include <cmath>
 #include <complex>
 #include <numbers>
@@ -306,6 +305,11 @@ float TFFTFilter::Filter(int& first, int& last, const TFilterSettings& settings)
     return peak;
 }
 
+// What no sample can hold of a tail is cut off.
+static int TailEnd(const TWAVSample& target, int last, int latency) {
+    return int(std::min(int64_t(last) + latency, (MaxSampleBytes >> target.FrameShift) - 1));
+}
+
 // From the end backwards, since most impulses only need what lies before. Where one needs frames behind, too, as many
 // blocks wait until their place isn't read any more.
 void TFFTFilter::FilterInPlace(int& first, int& last, const TFilterSettings& settings) {
@@ -314,9 +318,8 @@ void TFFTFilter::FilterInPlace(int& first, int& last, const TFilterSettings& set
     ShowCaption(L"Filtering...");
     const int latency = ImpulseLatency + settings.Delay, rangeFirst = first, rangeLast = last;
     if (settings.AddTail && latency > 0) {
-        last = int(std::min(int64_t(last) + latency, int64_t(INT_MAX) - 1));
+        last = TailEnd(*Target, last, latency);
         if (last >= Target->Length) Target->InsertSilence(Target->Length, last);
-        last = std::min(last, Target->Length - 1);  // there is a limit
     }
     const int frames = last - first + 1, channels = Target->Channels;
     TBlocks blocks(*Target, Impulse, LongestPart, frames);
@@ -374,10 +377,9 @@ void TFFTFilter::Mix(int first, int last) {
 void TFFTFilter::AppendTail(int first, int& last) {
     if (Wet.IsEmpty() || !Settings.AddTail || !Target->ClipRange(first, last)) return;
     const int behind = last + 1;
-    last += Latency;
+    last = TailEnd(*Target, last, Latency);
     if (last < behind) return;
     if (last >= Target->Length) Target->InsertSilence(Target->Length, last);
-    last = std::min(last, Target->Length - 1);  // there is a limit
     AddScaled(Wet.FloatPtr(behind - first), Target->FloatPtr(behind), (last - behind + 1) * Target->Channels, WetGain);
     Target->Changed(false);
 }

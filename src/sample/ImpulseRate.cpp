@@ -71,7 +71,6 @@ void SetImpulseRate(TWAVSample& impulse, double rate) {
     impulse.InsertSilence(0, room - 1);
     impulse.InsertSilence(impulse.Length, impulse.Length);
     TWAVSample result(impulse.Channels, sfFloat32, int(std::min<int64_t>(length, INT32_MAX)), false);
-    if (result.Length != length) throw EOutOfMemory();
     TSteadyResampler steady(impulse, false, resampler.GetKernel(), 1 / ratio, room - before / ratio);
     steady.Render(result.FloatPtr(), result.Length);
 

@@ -23,6 +23,7 @@ TWAVSample::TWAVSample() {
 
 TWAVSample::TWAVSample(int channels, int format, int length, bool clear) : TWAVSample() {
     SetFormat(channels, format);
+    RequireLength(length, channels, format);
     if (!Allocate(length, clear)) throw EOutOfMemory();
 }
 

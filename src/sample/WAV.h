@@ -29,7 +29,8 @@ constexpr int BytesPerFormat(int format) {
     return 2 << format;
 }
 constexpr int64_t MaxSampleBytes = 0x7FFEFFFF;
-void RequireLength(double frames, int channels);               // raises when so many floats don't fit into a sample
+// Raises an EOutOfMemory that names the limit when no sample can hold so many frames.
+void RequireLength(double frames, int channels, int format = sfFloat32);
 constexpr int MinSampleRate = 100, MaxSampleRate = 100000000;  // what files and samples can have
 constexpr double MinTempo = 0.01, MaxTempo = 100000;           // what edits can lead to: any other is damage
 
@@ -194,7 +195,7 @@ public:
     int GetFirstRegionNote() const;
     int GetRegionNote(int index) const;
 
-    // -- Structural edits
+    // -- Structural edits; one that would make the sample too long raises EOutOfMemory, and its sound stays
     void ResizeAt(int pos, int delta, bool clearNew);
     void DeleteFrames(int first, int last);
     void DeleteRanges(std::span<const TFrameRange> ranges);  // in their order and inside, none touches the next

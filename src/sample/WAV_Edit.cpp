@@ -32,10 +32,10 @@ void TWAVSample::ResizeAt(int pos, int delta, bool clearNew) {
     if (delta < 0) return DeleteFrames(pos, pos - delta - 1);
     RequireMemory();
     pos = std::clamp(pos, 0, Length);
+    if (delta == 0) return;
     const int oldLength = Length;
-    const int64_t newLength = std::min<int64_t>(int64_t(Length) + delta, MaxSampleBytes >> FrameShift);
-    delta = int(newLength - Length);
-    if (delta <= 0) return;
+    const int64_t newLength = int64_t(Length) + delta;
+    RequireLength(double(newLength), Channels, Format);
     if (!Data.Resize(size_t(newLength) << FrameShift)) throw EOutOfMemory();
     std::memmove(FramePtr(pos + delta), FramePtr(pos), size_t(oldLength - pos) << FrameShift);
     if (clearNew) std::memset(FramePtr(pos), 0, size_t(delta) << FrameShift);
@@ -125,7 +125,7 @@ void TWAVSample::PasteFrom(TWAVSample& source, int sourceFirst, int& destFirst, 
     const int oldLength = Length;
     destFirst = std::clamp(destFirst, 0, Length);
     int64_t count = destLast < 0 ? int64_t(source.Length) - sourceFirst : int64_t(destLast) - destFirst + 1;
-    count = std::min(count, (MaxSampleBytes >> FrameShift) - destFirst);
+    RequireLength(double(destFirst + count), Channels, Format);
     destLast = int(destFirst + std::max<int64_t>(count, 0) - 1);
     if (count <= 0) return;
     const int sourceLast = int(sourceFirst + count - 1);

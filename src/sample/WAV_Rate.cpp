@@ -40,7 +40,8 @@ void TWAVSample::Resample(double ratio, int quality, TAudioRenderer* outputRende
     RequireMemory();
     const int64_t newLength = Round64(Length * ratio), frameSize = int64_t(Channels) * BytesPerFormat(sfFloat32);
     TFrameBuffer frames;
-    if (newLength > MaxSampleBytes / frameSize || !frames.Resize(size_t(newLength * frameSize))) throw EOutOfMemory();
+    RequireLength(double(newLength), Channels);
+    if (!frames.Resize(size_t(newLength * frameSize))) throw EOutOfMemory();
 
     TResampler resampler(outputRenderer);
     std::optional<TWAVSample> filtered;  // a copy: this sample stays as it is if memory runs out later

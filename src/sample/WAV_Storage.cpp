@@ -9,9 +9,9 @@ static constexpr int BlockFrames = 65536;
 
 // ---- Storage
 
-void RequireLength(double frames, int channels) {
-    const int64_t most = MaxSampleBytes / (channels * int64_t(sizeof(float)));
-    if (!(frames <= double(most))) throw Exception(L"The result would be too long.");
+void RequireLength(double frames, int channels, int format) {
+    const int64_t most = MaxSampleBytes / (channels * BytesPerFormat(format));
+    if (!(frames <= double(most))) throw EOutOfMemory(L"The result would take more than 2 GB of memory.");
 }
 
 bool TWAVSample::Allocate(int64_t length, bool clear) {
@@ -152,8 +152,8 @@ void TWAVSample::ConvertFormat(int channels, int format, bool onlyWiden, bool no
     if (channels == Channels && format == Format) return;
     if (!EnsureInMemory()) throw EOutOfMemory();
     TFrameBuffer converted;
-    const int64_t size = int64_t(Length) * channels * BytesPerFormat(format);
-    if (size > MaxSampleBytes || !converted.Resize(size_t(size))) throw EOutOfMemory();
+    RequireLength(Length, channels, format);
+    if (!converted.Resize(size_t(Length) * size_t(channels * BytesPerFormat(format)))) throw EOutOfMemory();
     ConvertSampleBuffer(Data.Get(), converted.Get(), Length, Channels, channels, Format, format, normalize);
     SetFormat(channels, format);
     Data = std::move(converted);

@@ -26,7 +26,7 @@ private:
 
 class EOutOfMemory : public Exception {
 public:
-    EOutOfMemory() : Exception(L"Out of memory") {}
+    explicit EOutOfMemory(const String& text = L"Out of memory") : Exception(text) {}
 };
 
 // Raised with the text of a failed system call.

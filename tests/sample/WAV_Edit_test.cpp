@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 
 #include "sample/WAV.h"
 
@@ -125,6 +126,40 @@ TEST(Edit, PastingInsertsOverwritesAndMixes) {
     int first = 1, last = -1;
     sample.PasteFrom(source, 10, first, last, TPasteMode::Insert, true);  // behind the source's end
     EXPECT_EQ(sample.Length, 4);
+}
+
+// Joining two halves of a concert must not cost the end of the first one.
+TEST(Edit, WhatNoSampleCanHoldIsRefusedAndTheSoundStays) {
+    constexpr int most = MaxSampleBytes / 2;
+    TWAVSample sample(1, sfInt16, most - 5, false), source(1, sfInt16, 6, true);  // its memory is hardly touched
+    for (const int frame : {0, 1, sample.Length - 1}) *sample.Int16Ptr(frame) = int16_t(frame);
+    sample.RegionsLocked = false;
+    sample.AddRegion("", 2, sample.Length - 1);
+    const std::function<void()> edits[] = {
+        [&] {
+            int first = 1, last;
+            sample.PasteSample(source, first, last, TPasteMode::Insert);
+        },
+        [&] {
+            int first = most - 5, last;
+            sample.PasteSample(source, first, last, TPasteMode::Overwrite);
+        },
+        [&] {
+            int first = 1, last = INT32_MAX - 1;
+            sample.PasteFrom(source, 0, first, last, TPasteMode::Insert, false);
+        },
+        [&] { sample.InsertSilence(1, 6); },
+        [&] { sample.SetLength(most + 1); },
+        [&] { sample.ConvertFormat(1, sfFloat32); },
+        [&] { TWAVSample(1, sfInt16, most + 1, false); },
+    };
+    for (const auto& edit : edits) {
+        SCOPED_TRACE(&edit - edits);
+        EXPECT_THROW(edit(), EOutOfMemory);
+        ASSERT_EQ(sample.Length, most - 5);
+        for (const int frame : {0, 1, sample.Length - 1}) EXPECT_EQ(*sample.Int16Ptr(frame), int16_t(frame));
+        EXPECT_EQ(Positions(sample), (TPositions{{2, sample.Length - 1}}));
+    }
 }
 
 TEST(Edit, PastedSoundGetsTheFormatOfWhatItGoesInto) {

@@ -157,7 +157,8 @@ TEST_F(Scripts, FaultsAreToldAndLeaveAUsableEditor) {
         {"script x language javascript;\nEditorSample.NormalizeFromTo(0, 9, Infinity);", noNumber},
         {"script x language javascript;\nEditorSample.NoiseFromTo(0, 9, 0, 0 / 0);", noNumber},
         {"script x language javascript;\nEditorSample.SineFromTo(0, 9, 440, {}.phase);", noNumber},
-        {"begin EditorSample.Length := MaxInt; end.", L"Error while running:\rUnhandled exception \"Out of memory"},
+        {"begin EditorSample.Length := MaxInt; end.",
+         L"Error while running:\rUnhandled exception \"The result would take more than 2 GB"},
         {"begin ShowMessage('hello'); end.", L"hello"},
         {"script x language javascript;\nalert('hello');", L"hello"},
     };

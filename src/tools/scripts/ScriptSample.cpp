@@ -255,9 +255,7 @@ void TSample::NormalizeFormat(TSample* source, int mode) {
     source->Edit([&] { Edit([&] { Sample->MatchFormat(*source->Sample, mode & NF_All); }); });
 }
 void TSample::SetLength(int value) {
-    const int length = std::max(value, 0);
-    if (int64_t(length) << Sample->FrameShift > MaxSampleBytes) throw EOutOfMemory();
-    Edit([&] { Sample->SetLength(length); });
+    Edit([&] { Sample->SetLength(std::max(value, 0)); });
 }
 void TSample::SetNumChans(int value) {
     Edit([&] { Sample->ConvertFormat(std::clamp(value, 1, 2), Sample->Format); });
