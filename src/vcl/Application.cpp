@@ -192,7 +192,11 @@ void TSystemDialogScope::CloseNew() const {
         if (std::ranges::find(Before, dialog) == Before.end()) EndDialog(dialog, IDCANCEL);
 }
 
-static bool HoldsOurs(HWND window) {
+// A dialog of the main window would lie hidden below a window for the plug-in that the host keeps on top. Others on
+// top, such as its lists of presets, may close as soon as a dialog opens, and would take it along.
+static bool IsOnTopWithOurs(HWND window) {
+    const bool staysOnTop = GetWindowLongPtrW(window, GWL_EXSTYLE) & WS_EX_TOPMOST;
+    if (!staysOnTop || !IsWindowVisible(window) || IsIconic(window)) return false;
     bool found = false;
     const auto look = [](HWND child, LPARAM data) -> BOOL {
         return !(*reinterpret_cast<bool*>(data) = FindControl(child) != nullptr);
@@ -201,12 +205,18 @@ static bool HoldsOurs(HWND window) {
     return found;
 }
 
-// A dialog of the main window would lie hidden below a window for the plug-in that the host keeps on top. Others on
-// top, such as its lists of presets, may close as soon as a dialog opens, and would take it along.
 HWND TApplication::DialogOwner() {
-    const HWND active = GetActiveWindow(), main = MainFormHandle();
-    const bool staysOnTop = GetWindowLongPtrW(active, GWL_EXSTYLE) & WS_EX_TOPMOST;
-    return active && (FModalLevel > 0 || !main || (staysOnTop && HoldsOurs(active))) ? active : main;
+    const HWND active = GetActiveWindow();
+    HWND owner = MainFormHandle();
+    if (active && (FModalLevel > 0 || !owner || IsOnTopWithOurs(active))) return active;
+    // Where a command of the host opens the dialog, another window is active.
+    const auto look = [](HWND window, LPARAM data) -> BOOL {
+        if (FindControl(window) || !IsOnTopWithOurs(window)) return TRUE;
+        *reinterpret_cast<HWND*>(data) = window;
+        return FALSE;
+    };
+    EnumThreadWindows(GetCurrentThreadId(), look, LPARAM(&owner));
+    return owner;
 }
 
 int TApplication::MessageBox(const String& text, const String& caption, unsigned flags) {

@@ -258,8 +258,14 @@ TEST(Panels, DialogsOpenAboveTheHostsTopmostWindow) {
                      });
     EXPECT_EQ(dialog->ShowModal(), mrOk);
     // A list of presets closes when a dialog opens, and would take it along.
-    SetActiveWindow(makeWindow(WS_EX_TOPMOST, main));
-    EXPECT_EQ(Application->DialogOwner(), main);
+    for (const HWND active : {main, makeWindow(WS_EX_TOPMOST, main)}) {
+        SetActiveWindow(active);
+        EXPECT_EQ(Application->DialogOwner(), editor);
+    }
+    for (const int unseen : {SW_MINIMIZE, SW_HIDE}) {
+        ShowWindow(editor, unseen);
+        EXPECT_EQ(Application->DialogOwner(), main);
+    }
     Application->SetHandle(nullptr);
     DestroyWindow(main);
 }
