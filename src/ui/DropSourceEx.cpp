@@ -18,7 +18,8 @@ static TDragType TypeOf(DWORD effect) {
     return effect & DROPEFFECT_COPY ? dtCopy : effect & DROPEFFECT_MOVE ? dtMove : dtLink;
 }
 
-static void ShowDragCursor(DWORD effect) {
+// False when there is none of ours.
+static bool ShowDragCursor(DWORD effect) {
     static constexpr struct {
         DWORD Effect;
         int Index;
@@ -30,13 +31,12 @@ static void ShowDragCursor(DWORD effect) {
         {DROPEFFECT_LINK, 52, 0x6F, TColor(-1)},
         {DROPEFFECT_NONE, 53, 0x71, 0xFF007BFF},
     };
-    for (const auto& cursor : cursors) {
-        if (cursor.Effect && !(effect & cursor.Effect)) continue;
-        if (!Screen->Cursors(cursor.Index) || Screen->Cursors(cursor.Index) == Screen->Cursors(crDefault))
-            CreateGlyphCursor(cursor.Glyph, cursor.Index, cursor.Color);
-        SetCursor(Screen->Cursors(cursor.Index));
-        return;
-    }
+    const auto& cursor =
+        *std::ranges::find_if(cursors, [=](const auto& each) { return !each.Effect || effect & each.Effect; });
+    if (!Screen->HasOwnCursor(cursor.Index) && !CreateGlyphCursor(cursor.Glyph, cursor.Index, cursor.Color))
+        return false;
+    SetCursor(Screen->Cursors(cursor.Index));
+    return true;
 }
 
 // One drag: what the system asks while it runs. Lives on the stack of Execute.
@@ -126,8 +126,7 @@ public:
         } catch (...) {
             Error = std::current_exception();
         }
-        if (useDefault) ShowDragCursor(LastEffect);
-        return S_OK;
+        return useDefault && !ShowDragCursor(LastEffect) ? DRAGDROP_S_USEDEFAULTCURSORS : S_OK;
     }
     STDMETHODIMP QueryInterface(REFIID id, void** object) override {
         const bool known = id == IID_IUnknown || id == IID_IDropSource;

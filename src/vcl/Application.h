@@ -93,7 +93,8 @@ public:
     int Height() const;
 
     // ---- Cursors by their index, crDefault ... or one's own
-    HCURSOR Cursors(int index) const;
+    HCURSOR Cursors(int index) const;  // Windows' arrow for an unknown one
+    bool HasOwnCursor(int index) const { return FCursors.contains(index); }
     void SetCursors(int index, HCURSOR cursor);  // not owned
     TCursor Cursor() const { return FCursor; }   // for all windows of the application; crDefault: each has its own
     void SetCursor(TCursor cursor);

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include "graphics/FontLibrary.h"
+#include "graphics/QuickCursors.h"
 #include "support/User.h"
 #include "vcl/Forms.h"
 
@@ -86,6 +88,8 @@ std::vector<uint8_t> ReadAll(const String& file) {
 class DropSource : public testing::Test {
 public:
     void SetUp() override {
+        InitQuickFont();
+        RegisterGlyphCursors();
         DeleteFileW(TemporaryFile(L"dragged.wav").c_str());
         DeleteFileW(TemporaryFile(L"dropped.wav").c_str());
         Form->SetBorderStyle(TFormBorderStyle::None);
@@ -99,7 +103,11 @@ public:
         Source->DragBitmap = &Picture;
         Picture.FillRect(Picture.GetBoundsRect(), OpaquePixelOf(clLime), 256);
     }
-    void TearDown() override { Pump(600); }  // until the picture has gone
+    void TearDown() override {
+        Pump(600);  // until the picture has gone
+        UnregisterGlyphCursors();
+        DoneQuickFont();
+    }
     void WriteFile(TObject*, TDragType, bool&) {
         ++Drops;
         if (Fails) throw Exception(L"The disk is full");
@@ -113,6 +121,7 @@ public:
         for (int i = 0; i < frames; ++i) file.WriteValue(int16_t(i * 300));
     }
     void AfterDrop(TObject*, TDragResult) { ++Ends; }
+    bool ShowedPointer(int index) const { return Screen->HasOwnCursor(index) && Pointer == Screen->Cursors(index); }
 
     TDragResult DragTo(int x, int y, bool escapes = false) {
         MoveMouse(150, 150);
@@ -124,13 +133,17 @@ public:
             }
         } const end;
         const TUser hand({[=] { MoveMouse((150 + x) / 2, (150 + y) / 2); }, [=] { MoveMouse(x, y); },
-                          [=] { escapes ? TypeKey(VK_ESCAPE) : ReleaseMouse(); }});
+                          [=, this] {
+                              Pointer = GetCursor();
+                              escapes ? TypeKey(VK_ESCAPE) : ReleaseMouse();
+                          }});
         return Source->Execute();
     }
 
     const TOwned<TForm> Form{Create<TForm>(nullptr)};
     const TOwned<TDropFileSource> Source{Create<TDropFileSource>(nullptr)};
     TDIB Picture{69, 33, 32};
+    HCURSOR Pointer = nullptr;  // at the end of the drag
     int Drops = 0, Ends = 0;
     bool Fails = false;
 };
@@ -155,6 +168,7 @@ TEST(DropTarget, DISABLED_Program) {
 TEST_F(DropSource, TheFileIsThereWhenTheOtherProgramReadsIt) {
     const TOtherProgram other;
     EXPECT_EQ(DragTo(500, 200), drDropCopy);
+    EXPECT_TRUE(ShowedPointer(50)) << "a copy";
     EXPECT_EQ(Drops, 1);
     EXPECT_EQ(Ends, 1);
     const auto dropped = ReadAll(TemporaryFile(L"dropped.wav"));
@@ -165,6 +179,8 @@ TEST_F(DropSource, TheFileIsThereWhenTheOtherProgramReadsIt) {
 
 TEST_F(DropSource, NothingIsWrittenWhenNobodyWantsIt) {
     EXPECT_EQ(DragTo(160, 180), drCancel);
+    EXPECT_TRUE(ShowedPointer(53)) << "no drop";
+    EXPECT_EQ(GetCursor(), Screen->Cursors(crDefault)) << "afterwards";
     EXPECT_EQ(DragTo(160, 180, true), drCancel);
     EXPECT_EQ(Drops, 0);
     EXPECT_TRUE(ReadAll(Source->Files[0]).empty());
