@@ -238,6 +238,15 @@ public:
     void MouseDown(TMouseButton, TShiftState, int, int) override { ++Clicks; }
 };
 
+void RightClickFrameAbove() {  // of a window that isn't ours, as the system's dialogs
+    const TModalScope modal(nullptr, [] {});
+    const HWND window = CreateWindowExW(0, L"EDIT", L"", WS_POPUP | WS_THICKFRAME | WS_VISIBLE, 700, 300, 300, 200,
+                                        nullptr, nullptr, nullptr, nullptr);
+    Pump();
+    ClickAt(701, 400, TButton::Right);
+    DestroyWindow(window);
+}
+
 TEST(VectorForms, HaveBrothersWithPicturesForFrames) {
     const TOwned<TFramed> form(Create<TFramed>(Application));
     EXPECT_EQ(form->BoundsRect(), (TRect{294, 294, 606, 506})) << "the frame grows around it";
@@ -257,6 +266,8 @@ TEST(VectorForms, HaveBrothersWithPicturesForFrames) {
             Inside = ScreenPixel(400, 400);
             ClickAt(400, 400, TButton::Right);
             EXPECT_EQ(Form.ModalResult, mrNone);
+            RightClickFrameAbove();
+            EXPECT_EQ(Form.ModalResult, mrNone) << "the frame of a file dialog";
             ClickAt(297, 400, TButton::Right);
         }
     } visitor{*form};

@@ -15,8 +15,10 @@ static HHOOK rightClickHook = nullptr;
 static const void* rightClickOwner = nullptr;  // the form that installed it; only to compare with
 
 static LRESULT CALLBACK RightClickProc(int code, WPARAM message, LPARAM data) {
-    if (code == HC_ACTION && message == WM_NCRBUTTONDOWN && Screen) {
-        auto* const form = dynamic_cast<TUnpaintedWPForm*>(Screen->ActiveForm());
+    if (code == HC_ACTION && message == WM_NCRBUTTONDOWN) {
+        // Its own frame: the title bar of a file dialog above it is none of its business.
+        const HWND clicked = reinterpret_cast<const MOUSEHOOKSTRUCT*>(data)->hwnd;
+        auto* const form = dynamic_cast<TUnpaintedWPForm*>(FindControl(clicked));
         if (form && form->RightClickCancels && form->IsModal()) form->ModalResult = mrCancel;
     }
     return CallNextHookEx(rightClickHook, code, message, data);
