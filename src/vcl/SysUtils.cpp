@@ -119,11 +119,23 @@ String IntToStr(int64_t value) {
     return String(text, end);
 }
 
+// The space of "44 100", which must not make one number of "1 2" or "2.5 100".
+static bool PartsThousands(std::wstring_view text, size_t at) {
+    constexpr std::wstring_view spaces = L" \u00A0\u202F";
+    if (spaces.find(text[at]) == text.npos) return false;
+    const size_t end = std::min(text.find_first_not_of(L"0123456789", at + 1), text.size());
+    return end == at + 4 && text.find_first_of(L".,") >= end;
+}
+
 // Numbers are ASCII: anything else can't be part of one. Many keypads type a comma where others type a point.
 static std::string NumberChars(std::wstring_view text) {
+    const String trimmed = Trim(text);
     std::string result;
-    for (const wchar_t c : Trim(text))
+    for (size_t i = 0; i < trimmed.size(); ++i) {
+        const wchar_t c = trimmed[i];
+        if (PartsThousands(trimmed, i)) continue;
         result += c == FormatSettings.DecimalSeparator || c == L',' ? '.' : c < 128 ? char(c) : '?';
+    }
     if (result.size() > 1 && result[0] == '+' && result[1] != '-') result.erase(0, 1);
     return result;
 }

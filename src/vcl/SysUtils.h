@@ -65,7 +65,7 @@ int StrToIntDef(std::wstring_view text, int fallback);
 
 String FloatToStr(double value);                            // the general format: 15 significant digits
 String FloatToStrF(double value, int decimals);             // the fixed format; ties as the exact binary value has them
-bool TryStrToFloat(std::wstring_view text, double& value);  // finite decimal numbers, with point or comma
+bool TryStrToFloat(std::wstring_view text, double& value);  // finite decimals: "1.5", "1,5", "44 100"
 double StrToFloatDef(std::wstring_view text, double fallback);
 // What a user types as an amount; 0 when it is none. The comma or point of "1,500" parts thousands where 1500 is nearer
 // to what is usual than 1.5, as a factor.

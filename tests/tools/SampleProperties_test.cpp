@@ -91,7 +91,7 @@ TEST_F(PropertiesForm, WhatIsTypedIsWhatTheSampleGets) {
     EXPECT_TRUE(UseTool(Editor.Menus->WAVPropMenu,
                         {[] { TypeInto(L"NameEdit", L"Hall"); }, [] { TypeInto(L"InfoEdit", L"at night"); },
                          [] { TypeKey(VK_RETURN); },  // a new line, not the end
-                         [] { TypeText(L"alone"); }, [] { TypeInto(L"SmpRateEdit", L"24000"); },
+                         [] { TypeText(L"alone"); }, [] { TypeInto(L"SmpRateEdit", L"24 000"); },
                          [] { Click(L"ResampleBox"); }, [] { TypeInto(L"TempoEdit", L"3.2"); },
                          [] {
                              EXPECT_EQ(TextOf(L"NumBeatsEdit"), L"0.533");

@@ -33,13 +33,17 @@ TEST(SysUtils, NumbersAreWrittenWithAPointAndFifteenDigits) {
 
 TEST(SysUtils, OnlyPlainFiniteNumbersAreRead) {
     double value = 7;
-    for (const wchar_t* text : {L"", L" ", L"inf", L"nan", L"1,234.5", L"1.5x", L"+-1", L"0x10", L"1e999"})
+    for (const wchar_t* text :
+         {L"", L" ", L"inf", L"nan", L"1,234.5", L"1.5x", L"+-1", L"0x10", L"1e999", L"1 2", L"2 5000", L"2.5 100"})
         EXPECT_FALSE(TryStrToFloat(text, value)) << StringToUtf8(text);
     EXPECT_EQ(value, 7);
     EXPECT_TRUE(TryStrToFloat(L" +1.5e1 ", value));
     EXPECT_EQ(value, 15);
     EXPECT_TRUE(TryStrToFloat(L"2,5", value));
     EXPECT_EQ(value, 2.5);
+    for (const wchar_t* text : {L"44 100,5", L"44\u00A0100.5", L"44\u202F100.5"})  // as other programs write it
+        EXPECT_EQ(StrToFloatDef(text, 0), 44100.5) << StringToUtf8(text);
+    EXPECT_EQ(StrToFloatDef(L"-2 147 483 648", 0), INT32_MIN);
     EXPECT_EQ(StrToIntDef(L"4294967296", -1), -1);
     EXPECT_EQ(StrToIntDef(L" 42 ", -1), 42);
 }
@@ -50,7 +54,8 @@ TEST(SysUtils, ThousandsArePartedWhereFractionsMakeNoSense) {
         double Usual, Value;
     } cases[] = {{L"1,500", 2000, 1500}, {L"1.500 ", 2000, 1500}, {L"1,5", 2000, 1.5},  {L"1,500", 40, 1.5},
                  {L"2,273", 2.5, 2.273}, {L"0,500", 2000, 0.5},   {L"1500", 9e9, 1500}, {L"1234,567", 9e9, 1234.567},
-                 {L"-1,500", 2000, 0},   {L"", 2000, 0},          {L",500", 9e9, 0.5},  {L"10,000", 1000, 10000}};
+                 {L"-1,500", 2000, 0},   {L"", 2000, 0},          {L",500", 9e9, 0.5},  {L"10,000", 1000, 10000},
+                 {L"1 500", 40, 1500}};
     for (const auto& c : cases) EXPECT_DOUBLE_EQ(StrToAmount(c.Text, c.Usual), c.Value) << StringToUtf8(c.Text);
 }
 
