@@ -57,8 +57,9 @@ bool PasteUnitValue(double& value) {
     return true;
 }
 
-bool ParseValueText(std::wstring_view text, double& value, bool percentMode) {
+bool ParseValueText(std::wstring_view input, double& value, bool percentMode) {
     constexpr double noNumber = -2147483647;
+    const String text = Trim(input);  // a table's cell is copied with a line break
     if (text.empty() || text.size() > 63) return false;
     const size_t slash = text.find(L'/');
     if (slash == text.npos) {

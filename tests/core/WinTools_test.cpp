@@ -113,9 +113,9 @@ TEST(Clipboard, NumbersAreReadAsTyped) {
         const wchar_t* Text;
         bool PercentMode;
         double Value;
-    } cases[] = {{L"50", true, 0.5},   {L"50%", true, 0.5}, {L"1", true, 1},      {L"0.25", true, 0.25},
-                 {L"150", true, 1.5},  {L"50", false, 50},  {L"50%", false, 0.5}, {L"1/4", false, 0.25},
-                 {L"200/4", true, 50}, {L"3/0", false, 3},  {L"3/x", false, 3}};
+    } cases[] = {{L"50", true, 0.5},   {L"50%\r\n", true, 0.5}, {L"1", true, 1},      {L"0.25", true, 0.25},
+                 {L"150", true, 1.5},  {L"50", false, 50},      {L"50%", false, 0.5}, {L"1/4", false, 0.25},
+                 {L"200/4", true, 50}, {L"3/0", false, 3},      {L"3/x", false, 3}};
     double value;
     for (const auto& c : cases) {
         EXPECT_TRUE(ParseValueText(c.Text, value, c.PercentMode));
