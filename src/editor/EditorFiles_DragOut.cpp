@@ -13,7 +13,7 @@ String TEditorFiles::ExportFileName(const String& defaultName) const {
     Editor.GetSelectionFrames(first, last);
     String name = ExtractFileNameNoExt(sample.FileName);
     if (name.empty()) name = SanitizeFileName(sample.Title);
-    if (name.empty()) return NextNumberedName(defaultName.empty() ? NewGUIDString() : defaultName);
+    if (name.empty()) return NextNumberedName(defaultName.empty() ? NewGUIDString() : SanitizeFileName(defaultName));
     AnsiString region;
     sample.FindRegion(first, last, AllRegionKinds, &region);
     if (!region.empty() && region != "Song jump") name = SanitizeFileName(name + L" - " + TextToString(region));

@@ -303,8 +303,8 @@ TEST_F(EditorFiles, RecentFilesFollowTheirHeading) {
 
 TEST_F(EditorFiles, DraggedFilesAreNamedAfterWhatTheyHold) {
     Editor.SetSample(Sample.get());
-    const auto name = [&] { return Editor.Files->ExportFileName(L"Take"); };
-    EXPECT_EQ(name(), L"Take_2");
+    const auto name = [&] { return Editor.Files->ExportFileName(L"1/2"); };
+    EXPECT_EQ(name(), SanitizeFileName(L"1/2") + L"_2");
     Sample->Title = L"a/b";
     EXPECT_EQ(name(), SanitizeFileName(L"a/b") + L"_2");
     Sample->FileName = L"C:\\Kick_2.wav";
