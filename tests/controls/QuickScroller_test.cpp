@@ -174,6 +174,30 @@ TEST_F(QuickScroller, AHeldArrowRepeats) {
     EXPECT_EQ(Bar->Position(), before - 1);
 }
 
+TEST_F(QuickScroller, ItsPartsAreLitOnlyBelowTheMouse) {
+    const int handle = 24 + Bar->HandleSize() / 2, track = 100, arrow = Bar->Width() - 10;
+    const auto look = [&] {
+        std::vector<TColor> pixels;
+        for (const int x : {handle, arrow}) pixels.push_back(ScreenPixel(On(Bar, x).X, On(Bar, x).Y));
+        return pixels;
+    };
+    Bar->SetBtnStyle(FS_VectorTransparent);
+    for (const TNumBarOptions options : {TNumBarOptions{}, {nbIncrementalScroll}}) {  // the track presses an arrow
+        Bar->SetOptions(options);
+        MoveMouse(5, 5);
+        Pump(100);
+        const auto dark = look();
+        for (const int start : {handle, track, arrow}) {
+            const TPoint from = On(Bar, start);
+            MoveMouse(from.X, from.Y);
+            EXPECT_TRUE(PumpUntil([&] { return look() != dark; })) << start;
+            DragMouse(from, {from.X, from.Y + 80});
+            Bar->SetPosition(0);
+            EXPECT_TRUE(PumpUntil([&] { return look() == dark; })) << start;
+        }
+    }
+}
+
 TEST_F(QuickScroller, TheEdgesOfASelectionMove) {
     const int start = View->ValueToPixel(100), end = View->ValueToPixel(200);
     DragOn(View, start + 2, start - 48);

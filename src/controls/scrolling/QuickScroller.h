@@ -204,6 +204,7 @@ private:
     void DragPan(TShiftState shift);
     void DragZoom(double along, double across, bool keepsCentre);
     void EndPress(bool isTouch);
+    void LightWhatIsBelowMouse(bool isTouch);
 
     // Layout
     void UpdateParts();

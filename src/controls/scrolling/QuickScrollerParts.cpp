@@ -165,7 +165,9 @@ void TQuickScrollerBtn::MouseUp(TMouseButton button, TShiftState shift, int x, i
     const TWeakRef self(this);
     const bool wasDown = Down();
     TQuickBtn::MouseUp(button, shift, x, y);
-    if (self && wasDown) Bar().Release();
+    if (!self || !wasDown) return;
+    Bar().LightWhatIsBelowMouse(shift.Has(ssTouch));
+    Bar().Release();
 }
 
 void TQuickScrollerBtn::Paint() {

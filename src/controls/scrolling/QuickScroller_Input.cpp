@@ -257,12 +257,20 @@ void TQuickScroller::EndPress(bool isTouch) {
     if (wasPan) EndEndlessDrag();
     ReleaseQuickCapture(this);
     Handle->SetDown(false);
-    if (isTouch) Handle->SetHot(false);
+    LightWhatIsBelowMouse(isTouch);
     const TWeakRef self(this);
     if (wasPan && LinkedScroller) LinkedScroller->Release();
     if (!self) return;
     if (FOptions.Has(nbUpdateOnChange)) Update();
     Release();
+}
+
+// While the bar or an arrow holds the mouse, the other parts don't hear that it leaves.
+void TQuickScroller::LightWhatIsBelowMouse(bool isTouch) {
+    const TControl* const below = isTouch ? nullptr : FindControlAtCursor();
+    Handle->SetHot(below && (below == this || below->Parent() == this));
+    for (TQuickScrollerBtn* const arrow : Arrows)
+        if (arrow) arrow->SetHot(arrow == below);
 }
 
 // ---- Messages
