@@ -215,6 +215,24 @@ TEST_F(QuickMemo, ClipboardAndAccessModes) {
     EXPECT_EQ(Clipboard().GetAsText(), L"hallhall");
 }
 
+TEST_F(QuickMemo, EachLineOfTheMenuPartsSomething) {
+    for (TQuickCustomMemo* const field : {static_cast<TQuickCustomMemo*>(Memo), static_cast<TQuickCustomMemo*>(Edit)})
+        for (const auto mode : {qmFull, qmReadOnly}) {
+            field->SetAccessMode(mode);
+            TPopupMenu* const menu = field->GetPopupMenu();
+            menu->OnPopup(menu);
+            bool followsLine = true;
+            for (int i = 0; i < menu->Items()->Count(); ++i) {
+                const TMenuItem& item = *menu->Items()->Items(i);
+                if (!item.Visible()) continue;
+                const bool isLine = item.Caption().starts_with(L'-');
+                EXPECT_FALSE(isLine && followsLine) << i << ", mode " << mode;
+                followsLine = isLine;
+            }
+            EXPECT_FALSE(followsLine) << "at the end, mode " << mode;
+        }
+}
+
 TEST_F(QuickMemo, NumbersAreTypedWithoutLetters) {
     Edit->SetOptions({qmSingleLine, qmNumerical});
     Edit->SetFocus();

@@ -306,6 +306,9 @@ TPopupMenu* TQuickCustomMemo::GetPopupMenu() {
 void TQuickCustomMemo::MenuPopup(TObject*) {
     const bool isFull = CurMode == qmFull, canCopy = HasSelection() && !FOptions.Has(qmPassword);
     const bool canZoom = !IsSingleLine() && !FOptions.Has(qmNoZoom);
+    const auto showWithLine = [this](int index, bool isVisible) {  // and the separator above
+        for (const int i : {index - 1, index}) Menu->Items()->Items(i)->SetVisible(isVisible);
+    };
     for (int i = 0; i < Menu->Items()->Count(); ++i) {
         TMenuItem& item = *Menu->Items()->Items(i);
         switch (TMemoCommand(item.Tag)) {
@@ -323,10 +326,10 @@ void TQuickCustomMemo::MenuPopup(TObject*) {
                 item.SetEnabled(isFull && Clipboard().HasFormat(CF_TEXT));
                 break;
             case TMemoCommand::CharacterMap:
-                item.SetVisible(isFull);
+                showWithLine(i, isFull);
                 break;
             case TMemoCommand::Edit:
-                item.SetVisible(FAccessMode == qmFull && !IsSingleLine());
+                showWithLine(i, FAccessMode == qmFull && !IsSingleLine());
                 item.SetChecked(isFull);
                 break;
             case TMemoCommand::ZoomIn:
