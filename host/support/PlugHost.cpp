@@ -75,7 +75,7 @@ intptr_t TPlugHost::HandlePlugMessage(int64_t, int32_t id, intptr_t index, intpt
         return address ? std::string(reinterpret_cast<const char*>(address)) : std::string();
     };
     std::string text;
-    if (id == pmFileToOpen || id == pmShowProgress || id == pmFileToStore) text = textAt(value);
+    if (id == pmFileToOpen || id == pmShowProgress || id == pmFileToStore || id == pmBrowse) text = textAt(value);
     if (id == pmShowMessage) text = LastError = textAt(index);
     Messages.push_back({id, index, value, text});
     if (IsEndedBy(id)) return 0;

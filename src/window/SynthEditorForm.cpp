@@ -180,14 +180,17 @@ void TSynthEditorForm::VisBtnClick(TObject*) {
     WAVEditor->View->SetMode(WAVEditor->VisMode ^ 1);
 }
 
+// A recording lies in no file: there, too, the host shows the folder of impulses.
+void TSynthEditorForm::Browse(String name) {
+    if (name.empty()) name = Reverb.GetImpulseFolder();
+    RemoveTrailingBackslash(name);
+    Reverb.GetHost().ShowInBrowser(name);
+}
 void TSynthEditorForm::BrowseBtnClick(TObject*) {
-    Reverb.GetHost().ShowInBrowser(Reverb.GetImpulse().FileName);
+    Browse(Reverb.GetImpulse().FileName);
 }
 void TSynthEditorForm::BrowseBtnMouseDown(TObject*, TMouseButton button, TShiftState, int, int) {
-    if (button != mbRight) return;
-    String folder = Reverb.GetImpulseFolder();
-    RemoveTrailingBackslash(folder);
-    Reverb.GetHost().ShowInBrowser(folder);
+    if (button == mbRight) Browse({});
 }
 
 void TSynthEditorForm::UpdateUndoHint() {

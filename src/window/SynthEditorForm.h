@@ -145,6 +145,7 @@ private:
     void ButtonClick(TObject* sender);  // of those whose Tag is a TPlugButton
     void CFEditingBtnClick(TObject*);
     void VisBtnClick(TObject*);
+    void Browse(String name);
     void BrowseBtnClick(TObject*);
     void BrowseBtnMouseDown(TObject*, TMouseButton button, TShiftState, int, int);
     void LogoBtnMouseDown(TObject*, TMouseButton button, TShiftState, int, int);

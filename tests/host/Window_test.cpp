@@ -99,6 +99,11 @@ TEST_F(TWindowTest, ARecordedPulseBecomesTheImpulse) {
     EXPECT_TRUE(PumpUntil([&] { return Changes({0, 171, 714, 310}) > 1000; }));  // it is seen
     EXPECT_EQ(Host.LastError, "");
 
+    Click(130, 158);  // browse: it lies in no file
+    const auto shown = std::ranges::find(Host.Messages, int(pmBrowse), [](const auto& message) { return message.Id; });
+    ASSERT_NE(shown, Host.Messages.end());
+    EXPECT_TRUE(shown->Text.ends_with("Impulses")) << shown->Text;
+
     Host.Plug().HandleHostMessage(hmReset, 0, 0);
     std::vector<float> pulse(2048);
     pulse[0] = pulse[1] = 1;
