@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "core/AllTools.h"
+#include "core/WinTools.h"
 #include "plugin/TestPlug.h"
 #include "vcl/Components.h"
 #include "vcl/HostReport.h"
@@ -57,6 +58,7 @@ void TTestPlug::OpenFile(const String& fileName) {
     if (!IsReporting()) {
         const TLoadedSample loaded = Window->ReadFile(fileName);
         if (!loaded.Sample) return;
+        const TWaitCursor wait;
         Window->ReplaceSample(loaded);
         return FinishImpulse();
     }
