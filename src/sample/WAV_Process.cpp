@@ -103,6 +103,7 @@ void TWAVSample::GenerateTone(int first, int last, double freq, double phase, fl
     const double step = freq / SampleRate;
     const bool isHeard = step >= 0 && step < 0.5;  // the rate holds no other tones
     for (int i = first; i <= last; ++i) {
+        if ((i - first) % 65536 == 0) ReportProgress(this, i - first, last - first + 1);
         const double cycles = phase + step * (i - first), angle = 2 * std::numbers::pi * (cycles - std::floor(cycles));
         std::fill_n(FloatPtr(i), Channels, isHeard ? float(magnitude * std::sin(angle)) : 0.0f);
     }
