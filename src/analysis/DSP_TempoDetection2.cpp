@@ -49,7 +49,7 @@ void TTempoDetector::Listen() {
 
 // When a loop begins again, its first sound seems to start a hair before that.
 bool TTempoDetector::IsInside(int frame) const {
-    return frame >= 0 && frame < Sample.Length - Sample.MsToFrames(10);
+    return frame >= 0 && frame < Sample.Length - Sample.MsToFrames(30);
 }
 
 void TTempoDetector::MarkOnsets() {

@@ -101,6 +101,16 @@ TEST(TempoDetector, TheBeatBehindALoopIsNotMarked) {
         }
         TTempoDetector(loop).Detect(TTempoMarkers::Beats);
         EXPECT_EQ(loop.Regions.size(), 8u) << bpm;
+
+        // What begins softly, over hiss, seems to begin earlier.
+        std::mt19937 random(1);
+        for (int i = 0; i < loop.Length; ++i) {
+            float& x = *loop.FloatPtr(i);
+            x *= float(std::min(std::fmod(i / Rate, 30 / bpm) / 0.04, 1.0));
+            x += std::uniform_real_distribution(-0.004f, 0.004f)(random);
+        }
+        TTempoDetector(loop).Detect(TTempoMarkers::Beats);
+        for (const TWAVRegion& marker : loop.Regions) EXPECT_LT(marker.SampleStart, loop.Length - 0.1 * Rate) << bpm;
     }
 }
 
