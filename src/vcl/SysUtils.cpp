@@ -119,12 +119,13 @@ String IntToStr(int64_t value) {
     return String(text, end);
 }
 
-// The space of "44 100", which must not make one number of "1 2" or "2.5 100".
+// The space of "44 100", which must not make one number of "1 2", "2.5 100" or "1024 768".
 static bool PartsThousands(std::wstring_view text, size_t at) {
-    constexpr std::wstring_view spaces = L" \u00A0\u202F";
+    constexpr std::wstring_view spaces = L" \u00A0\u202F", digits = L"0123456789";
     if (spaces.find(text[at]) == text.npos) return false;
-    const size_t end = std::min(text.find_first_not_of(L"0123456789", at + 1), text.size());
-    return end == at + 4 && text.find_first_of(L".,") >= end;
+    const size_t before = at - (text.substr(0, at).find_last_not_of(digits) + 1);
+    const size_t end = std::min(text.find_first_not_of(digits, at + 1), text.size());
+    return before >= 1 && before <= 3 && end == at + 4 && text.find_first_of(L".,") >= end;
 }
 
 // Numbers are ASCII: anything else can't be part of one. Many keypads type a comma where others type a point.

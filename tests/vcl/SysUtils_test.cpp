@@ -33,8 +33,8 @@ TEST(SysUtils, NumbersAreWrittenWithAPointAndFifteenDigits) {
 
 TEST(SysUtils, OnlyPlainFiniteNumbersAreRead) {
     double value = 7;
-    for (const wchar_t* text :
-         {L"", L" ", L"inf", L"nan", L"1,234.5", L"1.5x", L"+-1", L"0x10", L"1e999", L"1 2", L"2 5000", L"2.5 100"})
+    for (const wchar_t* text : {L"", L" ", L"inf", L"nan", L"1,234.5", L"1.5x", L"+-1", L"0x10", L"1e999", L"1 2",
+                                L"2 5000", L"2.5 100", L"1024 768", L"- 100"})
         EXPECT_FALSE(TryStrToFloat(text, value)) << StringToUtf8(text);
     EXPECT_EQ(value, 7);
     EXPECT_TRUE(TryStrToFloat(L" +1.5e1 ", value));
