@@ -17,6 +17,11 @@ static std::vector<float> Stretch(const std::vector<float>& input, double time, 
     return output;
 }
 
+static float Peak(std::span<const float> signal) {
+    const auto [low, high] = std::ranges::minmax_element(signal);
+    return std::max(-*low, *high);
+}
+
 // The level of one frequency in the middle of a signal, through a window with side lobes below -90 dB.
 static double LevelAt(const std::vector<float>& signal, double frequency) {
     constexpr int size = 16384;
@@ -131,13 +136,10 @@ TEST(TimeStretcher, NoDrumIsHeardBeforeItsAttackWhenALoopBecomesShorter) {
         TWAVSample drums(1, sfFloat32, 4 * 44100, true);
         for (double t = 0.5; t < 3.9; t += apart) AddSnare(drums, t);
         const std::vector<float> output = Stretch({drums.FloatPtr(), drums.FloatPtr(drums.Length)}, 0.5, 1);
-        const auto peak = [](const float* first, const float* end) {
-            const auto [low, high] = std::minmax_element(first, end);
-            return std::max(-*low, *high);
-        };
         for (double t = 0.5; t < 3.4; t += apart) {
             const float* const hit = &output[size_t(t / 2 * Rate)];
-            EXPECT_LT(peak(hit - 2000, hit - 200), most * peak(hit, hit + 1000)) << "at " << t << " s, apart " << apart;
+            EXPECT_LT(Peak({hit - 2000, hit - 200}), most * Peak({hit, hit + 1000}))
+                << "at " << t << " s, apart " << apart;
         }
     }
 }
@@ -259,8 +261,8 @@ TEST(TimeStretcher, ASuddenStartDoesNotClickWhenFormantsStay) {
                     tone[i] = float(0.4 * Sine(1, frequency * double(i) / Rate + phase));
                 const double pitch = std::exp2(semitones / 12);
                 const std::vector<float> output = Stretch(tone, 1, pitch, smE3Generic, pitch);
-                const auto [low, high] = std::minmax_element(output.begin(), output.begin() + 200);
-                EXPECT_LT(std::max(-*low, *high), 0.48) << frequency << " Hz, " << semitones << " semitones";
+                EXPECT_LT(Peak(std::span(output).first(200)), 0.48)
+                    << frequency << " Hz, " << semitones << " semitones";
             }
 }
 
@@ -275,10 +277,6 @@ TEST(TimeStretcher, ASuddenEndDoesNotClickWhenFormantsStay) {
         second = second * turn + first;
         x = float(second.real() * 1e-4);
     }
-    const auto peak = [](std::span<const float> part) {
-        const auto [low, high] = std::ranges::minmax_element(part);
-        return std::max(-*low, *high);
-    };
     for (const int mode : {smE3Generic, smE2Generic})
         for (const double semitones : {-12, 12})
             for (const size_t length : {40000, 50000, 60000}) {
@@ -286,7 +284,7 @@ TEST(TimeStretcher, ASuddenEndDoesNotClickWhenFormantsStay) {
                 const std::vector<float> output =
                     Stretch({breath.begin(), breath.begin() + ptrdiff_t(length)}, 1, pitch, mode, pitch);
                 const std::span all(output);
-                EXPECT_LT(peak(all.last(200)), peak(all.first(length - 200)))
+                EXPECT_LT(Peak(all.last(200)), Peak(all.first(length - 200)))
                     << "mode " << mode << ", " << semitones << " semitones, length " << length;
             }
 }
