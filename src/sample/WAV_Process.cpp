@@ -77,6 +77,8 @@ void TWAVSample::SwapChannels(int first, int last) {
 }
 
 // ---- Generators
+//
+// A script makes thousands of short sounds: only long ones tell how far they are.
 
 void TWAVSample::GenerateNoise(int first, int last, bool gaussian, float amount, int seed) {
     if (!BeginEdit(first, last, true)) return;
@@ -86,13 +88,14 @@ void TWAVSample::GenerateNoise(int first, int last, bool gaussian, float amount,
         unsigned state = seed == AnySeed ? std::random_device()() : unsigned(seed);
         for (int done = 0; done < frames;) {
             const int count = std::min(int(std::size(block)), frames - done);
-            if (done % 65536 == 0) ReportProgress(this, int((int64_t(c) * frames + done) / Channels), frames);
             if (gaussian)
                 ippsRandGauss_Direct_32f(block, count, 0, amount, &state);
             else
                 ippsRandUniform_Direct_32f(block, count, -amount, amount, &state);
             for (int i = 0; i < count; ++i) FloatPtr(first + done + i)[c] = block[i];
             done += count;
+            if (done % 65536 == 0)
+                ReportProgressText(this, L"Generating noise...", int((int64_t(c) * frames + done) / Channels), frames);
         }
     }
     Changed(false);
@@ -103,9 +106,10 @@ void TWAVSample::GenerateTone(int first, int last, double freq, double phase, fl
     const double step = freq / SampleRate;
     const bool isHeard = step >= 0 && step < 0.5;  // the rate holds no other tones
     for (int i = first; i <= last; ++i) {
-        if ((i - first) % 65536 == 0) ReportProgress(this, i - first, last - first + 1);
         const double cycles = phase + step * (i - first), angle = 2 * std::numbers::pi * (cycles - std::floor(cycles));
         std::fill_n(FloatPtr(i), Channels, isHeard ? float(magnitude * std::sin(angle)) : 0.0f);
+        const int done = i - first + 1;
+        if (done % 65536 == 0) ReportProgressText(this, L"Generating a tone...", done, last - first + 1);
     }
     Changed(false);
 }

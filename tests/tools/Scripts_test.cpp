@@ -1,5 +1,6 @@
 // Scripts on the sample of an editor, with their dialogs used by mouse and keys.
 #include "controls/text/QuickMemo.h"
+#include "core/AllTools.h"
 #include "core/FileTools.h"
 #include "tools/scripts/ScriptDialog.h"
 #include "tools/ToolWindow.h"
@@ -193,6 +194,22 @@ TEST_F(Scripts, EnterClosesMessagesButRunsNothingWhileValuesAreTyped) {
         Run("var d: TScriptDialog; begin d := CreateScriptDialog('a', 'b'); d.AddInput('c', 1); d.Execute; "
             "d.Free; end.",
             {enter}));
+}
+
+// A melody is thousands of short sounds: the host would have to draw each of them.
+TEST_F(Scripts, OnlyLongSoundsTellHowFarTheyAre) {
+    struct TListener {
+        std::vector<String> Captions;
+        void Report(TObject*, int, int) { Captions.push_back(ThreadProgress().Caption); }
+    } listener;
+    ThreadProgress() = {Bind<&TListener::Report>(&listener), L"Restoring..."};
+    Run("var i: integer; begin for i := 0 to 99 do EditorSample.SineFromTo(i, i + 99, 440, 0); "
+        "for i := 0 to 99 do EditorSample.NoiseFromTo(i, i + 99); "
+        "EditorSample.SineFromTo(0, 70000, 440, 0); EditorSample.NoiseFromTo(0, 70000); end.");
+    ThreadProgress() = {};
+    for (const wchar_t* const caption : {L"Generating a tone...", L"Generating noise..."})
+        EXPECT_EQ(std::ranges::count(listener.Captions, caption), 1);
+    EXPECT_EQ(std::ranges::count(listener.Captions, L"Restoring..."), 0);
 }
 
 TEST_F(Scripts, EscapeStopsAnEndlessScript) {
