@@ -189,6 +189,21 @@ TEST(Edit, SilenceBetweenTonesIsCutOut) {
     }
 }
 
+TEST(Edit, WhatBeginsInTrimmedNoiseBeginsWithTheSound) {
+    for (const int marker : {5000, 10000}) {
+        TWAVSample sample(1, sfFloat32, 40000, true);
+        sample.RegionsLocked = false;
+        sample.GenerateNoise(0, 39999, false, 0.05f, 1);
+        sample.GenerateTone(10000, 19999, 1000, 0.25, 0.5f);
+        for (const int frame : {0, marker, 30000}) sample.AddRegion("", frame, MarkerEnd);  // the others have no sound
+        sample.SetLoop(0, 19999);
+        sample.RemoveSilence(0, 39999, 0.06f, -1, false, true);
+        ASSERT_EQ(sample.RegionCount(), 1);
+        EXPECT_LT(sample.Regions[0].SampleStart, 221);  // 5 ms, in which the noise fades in
+        EXPECT_EQ(sample.Loop.SampleStart, 0);
+    }
+}
+
 TEST(Edit, QuietNoiseFadesOutAndIn) {
     constexpr int Fade = 221;  // 5 ms
     TWAVSample sample(1, sfFloat32, 10000, true);
