@@ -92,6 +92,9 @@ void TEditorView::UpdateScrollRanges() {
     const bool growsInView = Editor.Sample && TotalTime > times.Max() && times.Position() <= TimePerPixel &&
                              times.Position() + times.SelLength() >= times.Max() - TimePerPixel;
     if (Editor.Sample) {
+        // Who has zoomed in goes on seeing as much when the sample becomes shorter.
+        if (TotalTime < times.Max())
+            Editor.TimeScroller->ScrollTo(std::min(times.Position(), TotalTime - times.SelLength()), false, 0);
         SetLimits(*Editor.TimeScroller, 0, TotalTime, Editor.Width() * SamplesToTime(1) / 16, 0, TotalTime);
         SetLimits(*Editor.LevelScroller, -1, 0, MinLevelSpan, -1, 0);
     } else if (Editor.Envelope) {

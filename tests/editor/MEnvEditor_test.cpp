@@ -104,6 +104,19 @@ TEST_F(MEnvEditor, WhoSeesAllOfASampleSeesWhatAnEditAdds) {
     EXPECT_EQ(Editor.TimeScroller->SelLength(), 20);
 }
 
+TEST_F(MEnvEditor, AZoomedViewStaysOnTheSampleWhenThatIsTrimmed) {
+    Editor.SetSample(Sample.get());
+    for (const double span : {1.0, 4.0}) {
+        Editor.View->ZoomTo(9, 9 + span);
+        Editor.SetSelection(9, 12);
+        Editor.Commands->WDelMenuClick(Editor.Menus->WTrimMenu);
+        EXPECT_EQ(Editor.View->TotalTime, 3);
+        EXPECT_EQ(Editor.TimeScroller->SelLength(), std::min(span, 3.0));
+        Editor.Undo->Undo();
+        EXPECT_EQ(Editor.TimeScroller->Position(), 9);
+    }
+}
+
 TEST_F(MEnvEditor, NothingRemainsOfADetachedSample) {
     Editor.SetSample(Sample.get());
     Editor.SetSelection(1, 2);
