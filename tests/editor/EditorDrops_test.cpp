@@ -37,15 +37,8 @@ TEST(FileDragger, DISABLED_Program) {
     MoveMouse(40, 530);
     PressMouse();
     const int x = StrToIntDef(Variable(X), 0), y = StrToIntDef(Variable(Y), 0);
-    // Wine tells a drag nothing of the mouse once another window has come to the front.
-    const auto inFront = [window = form->Handle()](auto act) {
-        return [=] {
-            SetForegroundWindow(window);
-            act();
-        };
-    };
-    const TUser hand({inFront([=] { MoveMouse((40 + x) / 2, (530 + y) / 2); }), inFront([=] { MoveMouse(x, y); }),
-                      inFront([] { ReleaseMouse(); })});
+    const TUser hand(InFront(form->Handle(), {[=] { MoveMouse((40 + x) / 2, (530 + y) / 2); }, [=] { MoveMouse(x, y); },
+                                              [] { ReleaseMouse(); }}));
     const TDragResult result = source->Execute();
     _exit(result);
 }

@@ -460,8 +460,10 @@ TEST_F(TWindowTest, TheSampleIsDraggedToAnotherProgram) {
     MoveMouse(from.X, from.Y);
     PressMouse();
     {
-        const TUser hand({[&] { MoveMouse(from.X, from.Y + 20); }, [&] { MoveMouse(from.X, from.Y + 100); },
-                          [&] { MoveMouse(inside.x, inside.y); }, [] { ReleaseMouse(); }});
+        const HWND window = GetAncestor(HWND(Host.Plug().EditorHandle), GA_ROOT);
+        const TUser hand(
+            InFront(window, {[&] { MoveMouse(from.X, from.Y + 20); }, [&] { MoveMouse(from.X, from.Y + 100); },
+                             [&] { MoveMouse(inside.x, inside.y); }, [] { ReleaseMouse(); }}));
         EXPECT_TRUE(PumpUntil([&] { return WaitForSingleObject(process.hProcess, 0) == WAIT_OBJECT_0; }));
     }
     DWORD frames = 0;

@@ -75,3 +75,14 @@ private:
     size_t Done = 0;
     std::optional<TOnce> Next;
 };
+
+// Steps of a drag out of this window. Wine tells a drag nothing of the mouse once another window has come to the front,
+// as its desktop does on a busy machine.
+inline TUser::TSteps InFront(HWND window, TUser::TSteps steps) {
+    for (auto& step : steps)
+        step = [window, act = std::move(step)] {
+            SetForegroundWindow(window);
+            act();
+        };
+    return steps;
+}

@@ -132,11 +132,12 @@ public:
                 Pump(100);
             }
         } const end;
-        const TUser hand({[=] { MoveMouse((150 + x) / 2, (150 + y) / 2); }, [=] { MoveMouse(x, y); },
-                          [=, this] {
-                              Pointer = GetCursor();
-                              escapes ? TypeKey(VK_ESCAPE) : ReleaseMouse();
-                          }});
+        const TUser hand(
+            InFront(Form->Handle(), {[=] { MoveMouse((150 + x) / 2, (150 + y) / 2); }, [=] { MoveMouse(x, y); },
+                                     [=, this] {
+                                         Pointer = GetCursor();
+                                         escapes ? TypeKey(VK_ESCAPE) : ReleaseMouse();
+                                     }}));
         return Source->Execute();
     }
 
