@@ -7,6 +7,12 @@
 #include "core/AllTools.h"
 #include "tools/Stretch.h"
 
+// The region or marker that is the range. It stays when the range gets others: whoever tries another loop there must
+// find its place again.
+static auto IsPlace(int first, int last) {
+    return [=](const TWAVRegion& region) { return region.SampleStart == first && region.SampleEnd >= last; };
+}
+
 int StretchDrums(TWAVSample& sample, int first, int last, TDrumStretcher& stretcher, const TWAVSample* whole) {
     using TTail = TDrumStretcher::TTail;
     const bool needsLibrary = stretcher.TailMode == TTail::Stretched || stretcher.TailMode == TTail::StretchedLog;
@@ -18,7 +24,10 @@ int StretchDrums(TWAVSample& sample, int first, int last, TDrumStretcher& stretc
         detector.Analyze(*whole);
         detector.Detect();
         for (TBDSlice& slice : detector.Slices) slice.SliceFrame += first;
-        detector.ApplySlices(sample, first, last);
+        // Where the range has a region, that is the first slice. What ends with the range isn't replaced, either.
+        const bool hasFirst = std::ranges::any_of(sample.Regions, IsPlace(first, last));
+        const int next = first + (hasFirst ? Round(whole->MsToFrames(detector.MinSliceMs)) : 0);
+        detector.ApplySlices(sample, next, last - 1);
     }
     stretcher.SetSample(sample);
     stretcher.Stretch(first, last);
@@ -34,11 +43,14 @@ void ReplaceByLoop(TWAVSample& sample, int& first, int& last, TWAVSample& loop) 
     if (loop.IsEmpty()) throw Exception(L"There is no audio to replace the selection with.");
     last = std::min(last, sample.Length - 1);
     MatchRates(sample, first, last, loop);
-    std::erase_if(sample.Regions,
-                  [&](const TWAVRegion& region) { return region.SampleStart >= first && region.SampleStart <= last; });
+    const auto isPlace = IsPlace(first, last);
+    std::erase_if(sample.Regions, [&](const TWAVRegion& region) {
+        return region.SampleStart >= first && region.SampleStart <= last && !isPlace(region);
+    });
+    if (std::ranges::any_of(sample.Regions, isPlace))
+        std::erase_if(loop.Regions, [](const TWAVRegion& region) { return region.SampleStart == 0; });
     const int end = first + loop.Length - 1;
-    if (end > last) sample.InsertSilence(last + 1, end);
-    if (end < last) sample.DeleteFrames(end + 1, last);
+    TDrumStretcher::MoveEnd(sample, last, end);
     last = end;
     sample.PasteFrom(loop, 0, first, last, TPasteMode::Overwrite, true);
 }
