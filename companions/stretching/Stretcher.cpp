@@ -177,8 +177,12 @@ int64_t TStretcher::NearAttacks(int64_t input, bool& attack) const {
     if (input < 0) previous = -INT64_MAX / 4, next = 0;
     if (next <= input) previous = next, next = INT64_MAX / 4;
     const int64_t nearest = input - previous < next - input ? previous : next;
-    const double reach = double(std::min<int64_t>(AttackReach, (next - previous) / 2));
     const double distance = double(std::abs(input - nearest)), rate = Stretch * Pitch;
+    // Long frames need all of the reach where the sound passes faster, or a hit would be heard before it is due. Where
+    // it passes slower, soft notes between the hits of a loop would be out of time with that. At a rate of 1 any reach
+    // gives the same.
+    const int farthest = rate < 1 ? AttackReach : AttackReach * 3 / 5;
+    const double reach = double(std::min<int64_t>(farthest, (next - previous) / 2));
     if (distance >= reach) return input;
     // Meanwhile the input passes at most so many times as fast as asked for: any faster, and the vowel between two
     // consonants would be skipped where a voice becomes much shorter.

@@ -186,6 +186,31 @@ TEST(TimeStretcher, AttacksStaySharpAndInTime) {
         }
 }
 
+// Near a hit, the sound passes at its own speed. What isn't that near must be heard when it is due.
+TEST(TimeStretcher, SoftNotesBetweenHitsStayInTime) {
+    TWAVSample song(1, sfFloat32, 5 * 44100, true);
+    std::vector<double> notes;
+    AddClicks(song, 60 / 0.7);
+    for (double hit = 0.8; hit < 4; hit += 0.7)
+        for (const double note : {hit - 0.2, hit + 0.2}) {
+            notes.push_back(note);
+            AddSound(song, note - 0.06, 0.12,
+                     [](double t) { return 0.3 * std::pow(Sine(1 / 0.24, t), 2) * Sine(440, t); });
+        }
+    for (const auto& [time, pitch] : {std::pair(2.0, 1.0), {1.0, 2.0}}) {
+        const std::vector<float> output = Stretch({song.FloatPtr(), song.FloatPtr(song.Length)}, time, pitch);
+        for (const double note : notes) {
+            double power = 0, late = 0;
+            for (int i = -6000; i < 6000; ++i) {
+                const double x = output[size_t(note * time * Rate + i)];
+                power += x * x;
+                late += x * x * i / Rate;
+            }
+            EXPECT_NEAR(late / power, 0, 0.005) << "at " << note << " s, time " << time << ", pitch " << pitch;
+        }
+    }
+}
+
 TEST(TimeStretcher, AttacksStayInTimeWhileTheStretchChanges) {
     constexpr int block = 256;
     TWAVSample drums(1, sfFloat32, 6 * 44100, true), factors(1, sfFloat32, 5 * 44100 / block, true);
