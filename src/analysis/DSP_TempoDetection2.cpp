@@ -52,35 +52,49 @@ bool TTempoDetector::IsInside(int frame) const {
     return frame >= 0 && frame < Sample.Length - Sample.MsToFrames(30);
 }
 
-void TTempoDetector::MarkOnsets() {
+std::vector<int> TTempoDetector::Onsets() const {
     const TOnsetRecord* onsets = nullptr;
     int count = 0, unused = 0;
     Tracker->GetOnsets(onsets, count, unused, unused, unused);
-    if (count == 0) return;
-    Sample.DeleteRegions(MarkerKinds);
     std::vector<int> frames;
     for (const TOnsetRecord& onset : std::span(onsets, size_t(count)))
         if (IsInside(onset.Frame)) frames.push_back(onset.Frame);
-    Sample.AddMarkers(frames);
+    return frames;
 }
 
-// By the usual distance of beats. A short loop that was played again needn't be whole beats long: the distances around
-// its joints are others, and don't count.
+void TTempoDetector::MarkOnsets() {
+    const std::vector<int> onsets = Onsets();
+    if (onsets.empty()) return;
+    Sample.DeleteRegions(MarkerKinds);
+    Sample.AddMarkers(onsets);
+}
+
+// By the distances of beats, but not over silence or a joint: a short loop that was played again needn't be whole beats
+// long. Where it misses that by no more than its beats stray, its length tells the tempo, however freely it was played.
 double TTempoDetector::TempoOfLoop() const {
-    constexpr double tolerance = 0.01;
+    const std::vector<int> onsets = Onsets();
+    if (onsets.empty()) return 0;
+    const int hair = Round(Sample.MsToFrames(15));  // each time, a beat is found that much earlier or later
     std::vector<int> distances;
     TBeatRecord before = {}, beat = {};
     for (int i = 0; i < Tracker->BeatCount(); ++i, before = beat) {
         Tracker->GetBeat(beat, i);
-        if (i > 0) distances.push_back(beat.Frame - before.Frame);
+        const int distance = beat.Frame - before.Frame, start = (before.Frame + hair) % Sample.Length - hair;
+        if (i > 0 && start >= onsets.front() - hair && start + distance <= onsets.back() + hair)
+            distances.push_back(distance);
     }
     if (distances.empty()) return 0;
-    const auto middle = distances.begin() + ptrdiff_t(distances.size() / 2);
-    std::ranges::nth_element(distances, middle);
-    const double usual = *middle;
-    std::erase_if(distances, [=](int distance) { return std::abs(distance - usual) > usual * tolerance; });
-    const double sum = std::accumulate(distances.begin(), distances.end(), 0.0);
-    return sum > 0 ? 60 * Sample.SampleRate * double(distances.size()) / sum : 0;
+    std::ranges::sort(distances);
+    const auto average = [&] {
+        return std::accumulate(distances.begin(), distances.end(), 0.0) / double(distances.size());
+    };
+    const double distance = average(), beats = std::round(Sample.Length / distance);
+    const double stray = std::min(distances.back() - distances.front() + 0.02 * distance, 0.1 * distance);
+    if (std::abs(beats * distance - Sample.Length) < stray) return 60 * Sample.SampleRate * beats / Sample.Length;
+
+    const double usual = distances[distances.size() / 2];
+    std::erase_if(distances, [=](int other) { return std::abs(other - usual) > 0.05 * usual; });
+    return 60 * Sample.SampleRate / average();
 }
 
 void TTempoDetector::Detect(TTempoMarkers markers) {
@@ -94,7 +108,7 @@ void TTempoDetector::Detect(TTempoMarkers markers) {
     Tracker->ComputeBeats(40, 0, 0, 0);
     const int count = Tracker->BeatCount();
     if (count > 0) {
-        const int firstBar = Tracker->FirstBarBeat(4);
+        const int firstBar = IsRepeated ? 0 : Tracker->FirstBarBeat(4);  // loops begin with a bar, whatever is accented
         if (markers == TTempoMarkers::Beats) Sample.DeleteRegions(MarkerKinds);
         double tempos = 0;
         for (int i = 0; i < count; ++i) {

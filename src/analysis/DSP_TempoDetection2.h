@@ -24,6 +24,7 @@ public:
 private:
     void Listen();
     bool IsInside(int frame) const;
+    std::vector<int> Onsets() const;
     void MarkOnsets();
     double TempoOfLoop() const;  // 0: unknown
 

@@ -92,6 +92,25 @@ TEST(TempoDetector, BeatsOfALoopWithSyncopes) {
     }
 }
 
+// Played by a person, who is early or late by up to 12 ms, with the only kick on the third beat.
+TEST(TempoDetector, ALoopWithAGrooveKeepsItsLengthAndItsBar) {
+    constexpr double late[] = {0, 0.010, -0.002, 0.012, 0.004, 0.008, 0.002, 0.011};
+    for (const double bpm : {97.0, 126.0, 140.0})
+        for (const double silence : {0.0, 0.3}) {  // before and behind
+            TWAVSample loop(1, sfFloat32, Round((8 * 60 / bpm + 2 * silence) * Rate), true);
+            for (int beat = 0; beat < 8; ++beat) {
+                const double start = silence + beat * 60 / bpm + late[beat];
+                AddSnare(loop, start);
+                if (beat % 4 == 2) AddKick(loop, start);
+            }
+            TTempoDetector(loop).Detect(TTempoMarkers::Beats);
+            EXPECT_NEAR(loop.Tempo, bpm, silence ? 0.01 * bpm : 0.01);
+            ASSERT_GE(loop.Regions.size(), 8u);
+            EXPECT_EQ(loop.Regions[0].Name, "001:01");
+            EXPECT_NEAR(loop.Regions[0].SampleStart / Rate, silence, 0.005);
+        }
+}
+
 TEST(TempoDetector, TheBeatBehindALoopIsNotMarked) {
     for (const double bpm : {101.0, 114.0, 127.0}) {
         TWAVSample loop(1, sfFloat32, Round(8 * 60 / bpm * Rate), true);
@@ -122,6 +141,16 @@ TEST(TempoDetector, ALoopNeedNotBeWholeBeatsLong) {
             TTempoDetector(clicks).Detect(TTempoMarkers::None);
             EXPECT_NEAR(clicks.Tempo, bpm, 0.3) << seconds;
         }
+}
+
+// The next bar's first hit begins in it.
+TEST(TempoDetector, ALoopThatWasCutLateHasTheTempoOfItsBeats) {
+    for (const double bpm : {90.0, 115.0, 140.0}) {
+        TWAVSample loop(1, sfFloat32, Round((8 * 60 / bpm + 0.02) * Rate), true);
+        for (int beat = 0; beat <= 8; ++beat) (beat % 2 ? AddSnare : AddKick)(loop, beat * 60 / bpm);
+        TTempoDetector(loop).Detect(TTempoMarkers::None);
+        EXPECT_NEAR(loop.Tempo, bpm, 0.1);
+    }
 }
 
 TEST(TempoDetector, NothingToFindLeavesTheSampleAlone) {
