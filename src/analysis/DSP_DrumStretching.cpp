@@ -64,20 +64,22 @@ int TDrumStretcher::SliceStart(int first, int last) const {
     return start;
 }
 
-// The regions are found while no later one can have moved to the same place.
-void TDrumStretcher::MoveEnd(TWAVSample& sample, int last, int newLast) {
-    if (newLast > last) sample.InsertSilence(last + 1, newLast);
-    for (int i = LoopIndex; i < sample.RegionCount(); ++i) {
-        int& end = sample.GetRegion(i)->SampleEnd;
+// Makes the slice that ends at Last end at NewLast, with silence or by cutting it off. Regions that end there follow;
+// they are found while no later region can have moved to the same place.
+void TDrumStretcher::MoveEnd(int last, int newLast) {
+    if (KeepLength || newLast == last) return;
+    if (newLast > last) Sample->InsertSilence(last + 1, newLast);
+    for (int i = LoopIndex; i < Sample->RegionCount(); ++i) {
+        int& end = Sample->GetRegion(i)->SampleEnd;
         if (end == last) end = newLast;
     }
-    if (newLast < last) sample.DeleteFrames(newLast + 1, last);
+    if (newLast < last) Sample->DeleteFrames(newLast + 1, last);
 }
 
 void TDrumStretcher::StretchSlice(int first, int last, int newLast) {
     const int length = last - first + 1;
     if (length <= Lookahead.Length) {
-        if (!KeepLength) MoveEnd(*Sample, last, newLast);
+        MoveEnd(last, newLast);
         Sample->SweepFade(first, KeepLength ? last : std::min(last, newLast), true, 0.5);
         return;
     }
@@ -93,7 +95,7 @@ void TDrumStretcher::StretchSlice(int first, int last, int newLast) {
     else if (FadeOutEnd)
         slice.SweepFade(0, slice.Length - 1, true, 0.5);
 
-    if (!KeepLength) MoveEnd(*Sample, last, newLast);
+    MoveEnd(last, newLast);
     Sample->ClearRange(first, KeepLength ? last : newLast);
     int pastedLast = first + slice.Length - 1;
     if (KeepLength) pastedLast = std::min(pastedLast, Sample->Length - 1);

@@ -25,8 +25,6 @@ public:
     void SetSample(TWAVSample& sample);
     void Stretch(int first, int& last);  // Last returns the new end
     void StretchSlice(int first, int last, int newLast);
-    // Makes what ends at Last end at NewLast, with silence or by cutting it off. Regions that end there follow.
-    static void MoveEnd(TWAVSample& sample, int last, int newLast);
 
     double StretchFactor = 1, PitchFactor = 1;
     TTail TailMode = TTail::Stretched;
@@ -50,6 +48,7 @@ private:
     };
     void RequireRoom(int first, int last) const;
     int SliceStart(int first, int last) const;
+    void MoveEnd(int last, int newLast);
     std::vector<float> MeasureLevels(const TWAVSample& slice, int length);
     TEnvelope MeasureEnvelope(const TWAVSample& slice, int length);
     void Lengthen(TWAVSample& slice, int first, int length);

@@ -274,12 +274,12 @@ int TWAVSample::RemoveSilence(int first, int last, float threshold, int minGap, 
         if (addMarkers && cut.Last < last) markers.push_back(cut.First - removed);
         removed += cut.Last - cut.First + 1;
     }
-    // What begins in the noise before a sound begins with that sound, unless it ends while that fades in.
+    // What begins in the noise before a sound begins with that sound, unless it ends as soon as that begins.
     for (int i = LoopIndex; i < RegionCount() && !RegionsLocked; ++i) {
         int& start = GetRegion(i)->SampleStart;
         const auto cut = std::ranges::lower_bound(cuts, start, {}, &TFrameRange::Last);
         const bool isInCut = cut != cuts.end() && start >= cut->First;
-        if (isInCut && GetRegionEnd(i) > cut->Last + fadeLength) start = cut->Last + 1;
+        if (isInCut && GetRegionEnd(i) > cut->Last + minGap) start = cut->Last + 1;
     }
     DeleteRanges(cuts);
     AddMarkers(markers);

@@ -190,7 +190,7 @@ TEST(Edit, SilenceBetweenTonesIsCutOut) {
 }
 
 TEST(Edit, WhatBeginsInTrimmedNoiseBeginsWithTheSound) {
-    for (const int marker : {5000, 10000}) {
+    for (const int marker : {5000, 10000, 10600}) {
         TWAVSample sample(1, sfFloat32, 40000, true);
         sample.RegionsLocked = false;
         sample.GenerateNoise(0, 39999, false, 0.05f, 1);
@@ -199,7 +199,8 @@ TEST(Edit, WhatBeginsInTrimmedNoiseBeginsWithTheSound) {
         sample.SetLoop(0, 19999);
         sample.RemoveSilence(0, 39999, 0.06f, -1, false, true);
         ASSERT_EQ(sample.RegionCount(), 1);
-        EXPECT_LT(sample.Regions[0].SampleStart, 221);  // 5 ms, in which the noise fades in
+        // In the 5 ms before the sound the noise fades in.
+        EXPECT_LT(sample.Regions[0].SampleStart, std::max(marker - 10000, 0) + 221);
         EXPECT_EQ(sample.Loop.SampleStart, 0);
     }
 }

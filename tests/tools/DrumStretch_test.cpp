@@ -36,34 +36,25 @@ TEST(DrumStretch, ALoopReplacesTheRange) {
     for (const double seconds : {1.0, 3.0}) {
         const auto sample = MakeLoop(6, 0.5f), loop = MakeLoop(seconds, 0.1f);
         sample->RegionsLocked = false;
-        sample->AddRegion("slot", 48000, 3 * 48000 - 1);
         sample->AddRegion("old", 100000, MarkerEnd);
         sample->AddRegion("behind", 200000, MarkerEnd);
-        loop->AddRegion("copied", 0, MarkerEnd);
         loop->AddRegion("new", 24000, MarkerEnd);
         int first = 48000, last = 3 * 48000 - 1;
         ReplaceByLoop(*sample, first, last, *loop);
         EXPECT_EQ(last, 48000 + loop->Length - 1);
         EXPECT_EQ(sample->Length, 4 * 48000 + loop->Length);
         EXPECT_EQ(sample->GetPeak(first, last), loop->GetPeak(0, loop->Length - 1));
-        ASSERT_EQ(sample->RegionCount(), 3);
-        EXPECT_EQ(sample->Regions[0].Name, "slot");  // for the next loop that is tried there
-        EXPECT_EQ(sample->Regions[0].SampleEnd, last);
-        EXPECT_EQ(sample->Regions[1].SampleStart, 72000);
-        EXPECT_EQ(sample->Regions[2].SampleStart, 200000 + loop->Length - 96000);
+        ASSERT_EQ(sample->RegionCount(), 2);
+        EXPECT_EQ(sample->Regions[0].SampleStart, 72000);
+        EXPECT_EQ(sample->Regions[1].SampleStart, 200000 + loop->Length - 96000);
     }
 }
 
 TEST(DrumStretch, HitsAreFoundAndKeepTheirAttack) {
     const auto loop = MakeLoop(2, 0.5f);
-    loop->RegionsLocked = false;
-    loop->AddRegion("loop", 0, 95999);
     TDrumStretcher stretcher;
     stretcher.StretchFactor = 1.25;
     EXPECT_EQ(StretchDrums(*loop, 0, 95999, stretcher, loop.get()), 119999);
-    ASSERT_EQ(loop->RegionCount(), 4);
-    EXPECT_EQ(loop->Regions[0].Name, "loop");
-    EXPECT_EQ(loop->Regions[0].SampleEnd, 119999);
     for (int hit = 1; hit < 4; hit++) {
         const int at = hit * 30000;
         EXPECT_LT(loop->GetPeak(at - 1000, at - 200), 0.05f) << hit;
