@@ -67,11 +67,14 @@ void TEditorCommands::RunEditCommand(int tag, int first, int last) {
         case ecDeleteAfterLoop:
             sample.DeleteFrames(sample.Loop.SampleEnd + 1, sample.Length - 1);
             return ClearSelection();
-        case ecTrim:
+        case ecTrim: {
             Editor.CrossfadeEdges(CaptureEdges, nullptr, first, last);
             sample.Crop(first, last);
+            const double viewStart = Editor.TimeScroller->Position() - Editor.View->SamplesToTime(first);
+            Editor.TimeScroller->ScrollTo(viewStart, false, 0);
             ClearSelection();
             return Editor.CrossfadeEdges(FadeBack | ceFadeAtEnds, nullptr, 0, sample.Length - 1);
+        }
         case ecInsertSilence:
             if (!Editor.HasSelection()) {
                 first = sample.Length;

@@ -104,16 +104,20 @@ TEST_F(MEnvEditor, WhoSeesAllOfASampleSeesWhatAnEditAdds) {
     EXPECT_EQ(Editor.TimeScroller->SelLength(), 20);
 }
 
-TEST_F(MEnvEditor, AZoomedViewStaysOnTheSampleWhenThatIsTrimmed) {
+TEST_F(MEnvEditor, AZoomedViewStaysOnTheSoundWhenItIsTrimmed) {
     Editor.SetSample(Sample.get());
-    for (const double span : {1.0, 4.0}) {
-        Editor.View->ZoomTo(9, 9 + span);
+    constexpr struct {
+        double Start, Length, NewStart, NewLength;
+    } views[] = {{9, 1, 0, 1}, {10, 1, 1, 1}, {5, 1, 0, 1}, {15, 1, 2, 1}, {9, 4, 0, 3}};
+    for (const auto& view : views) {
+        Editor.View->ZoomTo(view.Start, view.Start + view.Length);
         Editor.SetSelection(9, 12);
         Editor.Commands->WDelMenuClick(Editor.Menus->WTrimMenu);
         EXPECT_EQ(Editor.View->TotalTime, 3);
-        EXPECT_EQ(Editor.TimeScroller->SelLength(), std::min(span, 3.0));
+        EXPECT_EQ(Editor.TimeScroller->Position(), view.NewStart);
+        EXPECT_EQ(Editor.TimeScroller->SelLength(), view.NewLength);
         Editor.Undo->Undo();
-        EXPECT_EQ(Editor.TimeScroller->Position(), 9);
+        EXPECT_EQ(Editor.TimeScroller->Position(), view.Start);
     }
 }
 
