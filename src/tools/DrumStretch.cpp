@@ -5,12 +5,35 @@
 #include "analysis/DSP_BeatDetection.h"
 #include "analysis/DSP_Stretching.h"
 #include "core/AllTools.h"
+#include "tools/RegionsFollow.h"
 #include "tools/Stretch.h"
 
-// The region or marker that is the range. It stays when the range gets others: whoever tries another loop there must
-// find its place again.
-static auto IsPlace(int first, int last) {
-    return [=](const TWAVRegion& region) { return region.SampleStart == first && region.SampleEnd >= last; };
+// Takes out the regions and markers of the range itself while that gets others. They stay: whoever tries another loop
+// there must find its place again.
+static TWAVRegions TakePlace(TWAVSample& sample, int first, int last) {
+    TWAVRegions place;
+    for (int i = sample.RegionCount(); i-- > 0;) {
+        if (sample.GetRegion(i)->SampleStart != first || sample.GetRegionEnd(i) < last) continue;
+        place.push_back(*sample.GetRegion(i));
+        sample.DeleteRegion(i);
+    }
+    return place;
+}
+
+// With others inside, a marker becomes a region: it would end at the next one.
+static void PutBack(TWAVSample& sample, const TWAVRegions& place, int oldLast, int last) {
+    for (TWAVRegion region : place) {
+        const auto isInside = [&](const TWAVRegion& other) {
+            return other.SampleStart > region.SampleStart && other.SampleStart <= last;
+        };
+        if (region.IsMarker()) {
+            if (std::ranges::any_of(sample.Regions, isInside)) region.SampleEnd = last;
+        } else if (region.SampleEnd == oldLast || !sample.RegionsLocked) {
+            region.SampleEnd += last - oldLast;
+        }
+        sample.Regions.push_back(std::move(region));
+    }
+    sample.SortRegions();
 }
 
 int StretchDrums(TWAVSample& sample, int first, int last, TDrumStretcher& stretcher, const TWAVSample* whole) {
@@ -24,10 +47,10 @@ int StretchDrums(TWAVSample& sample, int first, int last, TDrumStretcher& stretc
         detector.Analyze(*whole);
         detector.Detect();
         for (TBDSlice& slice : detector.Slices) slice.SliceFrame += first;
-        // Where the range has a region, that is the first slice. What ends with the range isn't replaced, either.
-        const bool hasFirst = std::ranges::any_of(sample.Regions, IsPlace(first, last));
-        const int next = first + (hasFirst ? Round(whole->MsToFrames(detector.MinSliceMs)) : 0);
-        detector.ApplySlices(sample, next, last - 1);
+        // That is the first slice, too. What only ends with the range isn't one of its slices.
+        const TWAVRegions place = TakePlace(sample, first, last);
+        detector.ApplySlices(sample, first + !place.empty(), last - 1);
+        PutBack(sample, place, last, last);
     }
     stretcher.SetSample(sample);
     stretcher.Stretch(first, last);
@@ -43,14 +66,21 @@ void ReplaceByLoop(TWAVSample& sample, int& first, int& last, TWAVSample& loop) 
     if (loop.IsEmpty()) throw Exception(L"There is no audio to replace the selection with.");
     last = std::min(last, sample.Length - 1);
     MatchRates(sample, first, last, loop);
-    const auto isPlace = IsPlace(first, last);
-    std::erase_if(sample.Regions, [&](const TWAVRegion& region) {
-        return region.SampleStart >= first && region.SampleStart <= last && !isPlace(region);
+    const TWAVRegions place = TakePlace(sample, first, last);
+    std::erase_if(sample.Regions,
+                  [&](const TWAVRegion& region) { return region.SampleStart >= first && region.SampleStart <= last; });
+    const int oldLast = last;
+    last = first + loop.Length - 1;
+    const auto resize = [&] {
+        if (last > oldLast) sample.InsertSilence(oldLast + 1, last);
+        if (last < oldLast) sample.DeleteFrames(last + 1, oldLast);
+    };
+    EditWithRegions(sample, first, oldLast, resize, [&](int frame, TRangeEdge edge) {
+        if (frame >= oldLast) return frame + last - oldLast;
+        return frame <= last ? frame : edge == TRangeEdge::Start ? -1 : last;
     });
-    if (std::ranges::any_of(sample.Regions, isPlace))
-        std::erase_if(loop.Regions, [](const TWAVRegion& region) { return region.SampleStart == 0; });
-    const int end = first + loop.Length - 1;
-    TDrumStretcher::MoveEnd(sample, last, end);
-    last = end;
     sample.PasteFrom(loop, 0, first, last, TPasteMode::Overwrite, true);
+    if (place.empty()) return;
+    TakePlace(sample, first, last);  // that of the loop itself
+    PutBack(sample, place, oldLast, last);
 }

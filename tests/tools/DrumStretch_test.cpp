@@ -50,11 +50,46 @@ TEST(DrumStretch, ALoopReplacesTheRange) {
     }
 }
 
+// Its slice keeps its name there, and ends with the new sound.
+TEST(DrumStretch, TheNextLoopFindsTheSamePlace) {
+    for (const bool isMarker : {false, true}) {
+        const auto sample = MakeLoop(6, 0.5f);
+        sample->RegionsLocked = false;
+        int first = 48000, last = 3 * 48000 - 1;
+        sample->AddRegion("bar", 0, last);
+        sample->AddRegion("slice", first, isMarker ? MarkerEnd : last);
+        sample->AddRegion("behind", last + 1, MarkerEnd);
+        const auto replace = [&](double seconds, std::initializer_list<int> markers) {
+            const auto loop = MakeLoop(seconds, 0.1f);
+            for (const int frame : markers) loop->AddRegion("new", frame, MarkerEnd);
+            ReplaceByLoop(*sample, first, last, *loop);
+            std::string names;
+            for (int i = 0; i < sample->RegionCount(); ++i) {
+                const AnsiString name = sample->GetRegionName(i);
+                names += name + " ";
+                EXPECT_TRUE(name == "new" || name == "behind" || sample->GetRegionEnd(i) == last) << name;
+            }
+            return names;
+        };
+        EXPECT_EQ(replace(1, {}), "bar slice behind ");
+        EXPECT_EQ(replace(3, {0}), "bar slice behind ") << "a copied slice";
+        EXPECT_EQ(sample->Regions[1].IsMarker(), isMarker);
+        EXPECT_EQ(replace(1, {0, 24000}), "bar new slice new behind ");
+        EXPECT_EQ(replace(2, {24000}), "bar slice new behind ");
+        EXPECT_EQ(sample->Length, 6 * 48000);
+    }
+}
+
 TEST(DrumStretch, HitsAreFoundAndKeepTheirAttack) {
     const auto loop = MakeLoop(2, 0.5f);
+    loop->RegionsLocked = false;
+    loop->AddRegion("loop", 0, MarkerEnd);
     TDrumStretcher stretcher;
     stretcher.StretchFactor = 1.25;
     EXPECT_EQ(StretchDrums(*loop, 0, 95999, stretcher, loop.get()), 119999);
+    ASSERT_EQ(loop->RegionCount(), 4);
+    EXPECT_EQ(loop->Regions[0].Name, "loop");
+    EXPECT_EQ(loop->Regions[0].SampleEnd, 119999);
     for (int hit = 1; hit < 4; hit++) {
         const int at = hit * 30000;
         EXPECT_LT(loop->GetPeak(at - 1000, at - 200), 0.05f) << hit;
