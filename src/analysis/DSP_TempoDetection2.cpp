@@ -72,7 +72,8 @@ void TTempoDetector::MarkOnsets() {
 // By the distances of beats, but not over silence or a joint: a short loop that was played again needn't be whole beats
 // long. Where it misses that by no more than its beats stray, its length tells the tempo, however freely it was played.
 double TTempoDetector::TempoOfLoop() const {
-    const std::vector<int> onsets = Onsets();
+    std::vector<int> onsets = Onsets();
+    std::erase_if(onsets, [this](int frame) { return !IsLoud(frame); });
     if (onsets.empty()) return 0;
     const int hair = Round(Sample.MsToFrames(15));  // each time, a beat is found that much earlier or later
     std::vector<int> distances;
@@ -97,18 +98,34 @@ double TTempoDetector::TempoOfLoop() const {
     return 60 * Sample.SampleRate / average();
 }
 
+// Loops begin with a bar, whatever is accented.
+int TTempoDetector::FirstLoudBeat() const {
+    for (int i = 0; i < Tracker->BeatCount(); ++i) {
+        TBeatRecord beat = {};
+        Tracker->GetBeat(beat, i);
+        if (IsLoud(beat.Frame)) return i;
+    }
+    return 0;
+}
+
+// The noise of a room around a loop seems to have beats, too.
+bool TTempoDetector::IsLoud(int frame) const {
+    return Sample.GetPeak(frame, frame + Round(Sample.MsToFrames(100))) >= 0.1f * Peak;
+}
+
 void TTempoDetector::Detect(TTempoMarkers markers) {
     constexpr double shortestMs = 250;  // one beat at the highest tempo that there is
     if (!Tracker || Sample.Length < Sample.MsToFrames(shortestMs)) return;
     const TOutsideCall outsideCall;
     Listen();
+    if (IsRepeated) Peak = Sample.GetPeak(0, Sample.Length - 1);
     Tracker->Finish(0);
     if (markers == TTempoMarkers::Onsets) MarkOnsets();
 
     Tracker->ComputeBeats(40, 0, 0, 0);
     const int count = Tracker->BeatCount();
     if (count > 0) {
-        const int firstBar = IsRepeated ? 0 : Tracker->FirstBarBeat(4);  // loops begin with a bar, whatever is accented
+        const int firstBar = IsRepeated ? FirstLoudBeat() : Tracker->FirstBarBeat(4);
         if (markers == TTempoMarkers::Beats) Sample.DeleteRegions(MarkerKinds);
         double tempos = 0;
         for (int i = 0; i < count; ++i) {

@@ -27,8 +27,11 @@ private:
     std::vector<int> Onsets() const;
     void MarkOnsets();
     double TempoOfLoop() const;  // 0: unknown
+    int FirstLoudBeat() const;
+    bool IsLoud(int frame) const;
 
     TWAVSample& Sample;
     bool IsRepeated = false;  // the tracker has heard it more than once
+    float Peak = 0;           // of a sample that was repeated
     TElastiquePtr<IBeatTracker> Tracker;
 };

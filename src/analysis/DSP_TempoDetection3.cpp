@@ -49,7 +49,10 @@ void TTempoDetectorEx::CompareWithBeats(double ms) {
         const double count = ms * grid.BPM / 60000;
         return grid.Score * count / (count + 2);
     };
-    if (trust(beats) <= trust(BestPhase(Tempo))) return;
+    // A loop that is whole beats long by its beats has told its tempo: fewer, slower beats may meet more by chance.
+    const double length = copy.Tempo * ms / 60000;
+    const bool isWhole = std::abs(length - std::round(length)) < 1e-6;
+    if (!isWhole && trust(beats) <= trust(BestPhase(Tempo))) return;
     Tempo = beats.BPM;
     BeatOffset = beats.Phase;
 }
