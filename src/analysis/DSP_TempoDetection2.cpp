@@ -110,7 +110,7 @@ int TTempoDetector::FirstLoudBeat() const {
 
 // The noise of a room around a loop seems to have beats, too.
 bool TTempoDetector::IsLoud(int frame) const {
-    return Sample.GetPeak(frame, frame + Round(Sample.MsToFrames(100))) >= 0.1f * Peak;
+    return Sample.GetPeak(frame, frame + Round(Sample.MsToFrames(100))) >= 0.05f * Peak;
 }
 
 void TTempoDetector::Detect(TTempoMarkers markers) {

@@ -8,7 +8,7 @@
 #include "tools/RegionsFollow.h"
 #include "tools/Stretch.h"
 
-// Takes out the regions and markers of the range itself while that gets others. They stay: whoever tries another loop
+// Takes out what marks the range itself, to be put back once that has got other regions: whoever tries another loop
 // there must find its place again.
 static TWAVRegions TakePlace(TWAVSample& sample, int first, int last) {
     TWAVRegions place;
@@ -31,27 +31,26 @@ static void PutBack(TWAVSample& sample, const TWAVRegions& place, int oldLast, i
         } else if (region.SampleEnd == oldLast || !sample.RegionsLocked) {
             region.SampleEnd += last - oldLast;
         }
-        sample.Regions.push_back(std::move(region));
+        sample.Regions.insert(sample.Regions.begin(), std::move(region));
     }
-    sample.SortRegions();
+    sample.ValidateRegions(false, false, AllRegionKinds);
+}
+
+static void SliceUp(TWAVSample& sample, int first, int last, const TWAVSample& whole) {
+    ThreadProgress().Caption = L"Slicing...";
+    TBeatDetector detector;
+    detector.Band0.Sensitivity = detector.Band1.Sensitivity = 1;
+    detector.Analyze(whole);
+    detector.Detect();
+    for (TBDSlice& slice : detector.Slices) slice.SliceFrame += first;
+    detector.ApplySlices(sample, first, last - 1);  // a region that only ends with the range isn't one of its slices
 }
 
 int StretchDrums(TWAVSample& sample, int first, int last, TDrumStretcher& stretcher, const TWAVSample* whole) {
     using TTail = TDrumStretcher::TTail;
     const bool needsLibrary = stretcher.TailMode == TTail::Stretched || stretcher.TailMode == TTail::StretchedLog;
     if (TTimeStretcher library; needsLibrary) InitStretcher(library, sample, smE3Generic);
-    if (whole) {
-        ThreadProgress().Caption = L"Slicing...";
-        TBeatDetector detector;
-        detector.Band0.Sensitivity = detector.Band1.Sensitivity = 1;
-        detector.Analyze(*whole);
-        detector.Detect();
-        for (TBDSlice& slice : detector.Slices) slice.SliceFrame += first;
-        // That is the first slice, too. What only ends with the range isn't one of its slices.
-        const TWAVRegions place = TakePlace(sample, first, last);
-        detector.ApplySlices(sample, first + !place.empty(), last - 1);
-        PutBack(sample, place, last, last);
-    }
+    if (whole) SliceUp(sample, first, last, *whole);
     stretcher.SetSample(sample);
     stretcher.Stretch(first, last);
     return last;
@@ -62,7 +61,7 @@ void MatchLevel(TWAVSample& loop, const TWAVSample& sample, int first, int last)
     if (gain >= 0.1f) loop.Amplify(0, loop.Length - 1, std::min(gain, 10.0f));
 }
 
-void ReplaceByLoop(TWAVSample& sample, int& first, int& last, TWAVSample& loop) {
+void ReplaceByLoop(TWAVSample& sample, int& first, int& last, TWAVSample& loop, bool slices) {
     if (loop.IsEmpty()) throw Exception(L"There is no audio to replace the selection with.");
     last = std::min(last, sample.Length - 1);
     MatchRates(sample, first, last, loop);
@@ -80,6 +79,7 @@ void ReplaceByLoop(TWAVSample& sample, int& first, int& last, TWAVSample& loop) 
         return frame <= last ? frame : edge == TRangeEdge::Start ? -1 : last;
     });
     sample.PasteFrom(loop, 0, first, last, TPasteMode::Overwrite, true);
+    if (slices) SliceUp(sample, first, last, loop);
     if (place.empty()) return;
     TakePlace(sample, first, last);  // that of the loop itself
     PutBack(sample, place, oldLast, last);

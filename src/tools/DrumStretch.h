@@ -11,4 +11,4 @@ int StretchDrums(TWAVSample& sample, int first, int last, TDrumStretcher& stretc
 void MatchLevel(TWAVSample& loop, const TWAVSample& sample, int first, int last);
 // The loop replaces the range, whose own region or marker stays, and brings its markers. What follows moves. Both get
 // the higher sample rate. First and Last become those of the loop.
-void ReplaceByLoop(TWAVSample& sample, int& first, int& last, TWAVSample& loop);
+void ReplaceByLoop(TWAVSample& sample, int& first, int& last, TWAVSample& loop, bool slices = false);

@@ -163,10 +163,9 @@ int TMEDrumStretchToolForm::Change(TWAVSample& sample, int first, int last) {
     stretcher.AdjustTempo = WholeSample;
     if (Clip) {
         if (WholeSample) sample.SetTempo(KnowsTempo() ? FittedTempo() * FitFactor() : 0, sample.IsLoop);
-        ReplaceByLoop(sample, first, last, *Clip);
+        ReplaceByLoop(sample, first, last, *Clip, AutoSliceBox->Down());
     }
-    if (!AutoSliceBox->Down()) return StretchDrums(sample, first, last, stretcher);
-    if (Clip) return StretchDrums(sample, first, last, stretcher, Clip.get());
+    if (Clip || !AutoSliceBox->Down()) return StretchDrums(sample, first, last, stretcher);
     TFrameRange range;
     const auto selection = Editor->Tools->MakePreviewSample(SelectionMs() / 1000, {}, range);
     return StretchDrums(sample, first, last, stretcher, selection.get());

@@ -74,22 +74,38 @@ TEST(DrumStretch, TheNextLoopFindsTheSamePlace) {
         EXPECT_EQ(replace(1, {}), "bar slice behind ");
         EXPECT_EQ(replace(3, {0}), "bar slice behind ") << "a copied slice";
         EXPECT_EQ(sample->Regions[1].IsMarker(), isMarker);
-        EXPECT_EQ(replace(1, {0, 24000}), "bar new slice new behind ");
+        EXPECT_EQ(replace(1, {0, 24000}), "bar slice new new behind ");
         EXPECT_EQ(replace(2, {24000}), "bar slice new behind ");
         EXPECT_EQ(sample->Length, 6 * 48000);
+    }
+}
+
+TEST(DrumStretch, ASlicedLoopKeepsItsPlaceAndAllOfItsSlices) {
+    for (const bool locked : {false, true}) {
+        const auto sample = MakeLoop(4, 0.5f), loop = MakeLoop(1, 0.1f);
+        sample->RegionsLocked = locked;
+        sample->AddRegion("all", 0, sample->Length - 1);
+        sample->AddRegion("slice", 0, 2 * 48000 - 1);
+        int first = 0, last = 2 * 48000 - 1;
+        ReplaceByLoop(*sample, first, last, *loop, true);
+        ASSERT_EQ(sample->RegionCount(), 4);
+        EXPECT_EQ(sample->Regions[0].SampleEnd, sample->Length - 1);
+        EXPECT_EQ(sample->Regions[1].SampleEnd, last);
+        EXPECT_EQ(sample->Regions[2].SampleStart, 0);
+        EXPECT_EQ(sample->Regions[3].SampleStart, 24000);
     }
 }
 
 TEST(DrumStretch, HitsAreFoundAndKeepTheirAttack) {
     const auto loop = MakeLoop(2, 0.5f);
     loop->RegionsLocked = false;
-    loop->AddRegion("loop", 0, MarkerEnd);
+    loop->SetDownbeat(0);
     TDrumStretcher stretcher;
     stretcher.StretchFactor = 1.25;
     EXPECT_EQ(StretchDrums(*loop, 0, 95999, stretcher, loop.get()), 119999);
-    ASSERT_EQ(loop->RegionCount(), 4);
-    EXPECT_EQ(loop->Regions[0].Name, "loop");
-    EXPECT_EQ(loop->Regions[0].SampleEnd, 119999);
+    ASSERT_EQ(loop->RegionCount(), 5);
+    EXPECT_TRUE(loop->Regions[0].IsMarker()) << "the downbeat";
+    EXPECT_EQ(loop->Regions[1].SampleStart, 0) << "the first slice";
     for (int hit = 1; hit < 4; hit++) {
         const int at = hit * 30000;
         EXPECT_LT(loop->GetPeak(at - 1000, at - 200), 0.05f) << hit;
