@@ -94,13 +94,12 @@ TEST(TempoDetector, BeatsOfALoopWithSyncopes) {
 
 // Played by a person, who is early or late by up to 12 ms, with the only kick on the third beat.
 TEST(TempoDetector, ALoopWithAGrooveKeepsItsLengthAndItsBar) {
-    constexpr double late[] = {0, 0.010, -0.002, 0.012, 0.004, 0.008, 0.002, 0.011};
     for (const double bpm : {97.0, 126.0, 140.0})
         for (const double silence : {0.0, 0.7}) {  // before and behind, in a room
             TWAVSample loop(1, sfFloat32, Round((8 * 60 / bpm + 2 * silence) * Rate), true);
             loop.GenerateNoise(0, loop.Length - 1, false, 0.005f, 1);
             for (int beat = 0; beat < 8; ++beat) {
-                const double start = silence + beat * 60 / bpm + late[beat];
+                const double start = silence + beat * 60 / bpm + Groove[beat];
                 AddSnare(loop, start);
                 if (beat % 4 == 2) AddKick(loop, start);
             }

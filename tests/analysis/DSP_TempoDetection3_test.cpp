@@ -48,11 +48,10 @@ TEST(TempoDetectorEx, SyncopesOfAWellCutLoopAreNoBeats) {
 
 // A person plays it: fewer beats meet more of the hits that aren't late.
 TEST(TempoDetectorEx, ALoopWithAGrooveHasTheTempoOfItsLength) {
-    constexpr double late[] = {0, 0.010, -0.002, 0.012, 0.004, 0.008, 0.002, 0.011};
     for (const double tempo : {97.0, 110.0, 126.0}) {
         const double beat = 60 / tempo;
         TWAVSample loop(1, sfFloat32, Round(8 * beat * Rate), true);
-        for (int i = 0; i < 8; ++i) (i % 2 ? AddSnare : AddHat)(loop, i * beat + late[i]);
+        for (int i = 0; i < 8; ++i) (i % 2 ? AddSnare : AddHat)(loop, i * beat + Groove[i]);
         for (const double kick : {0.0, 2.67, 5.33}) AddKick(loop, kick * beat), AddHat(loop, kick * beat);
         TTempoDetectorEx detector;
         detector.Detect(loop);

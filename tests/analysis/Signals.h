@@ -22,6 +22,7 @@ inline double Sine(double frequency, double t) {
 }
 
 // ---- Drums
+constexpr double Groove[] = {0, 0.010, -0.002, 0.012, 0.004, 0.008, 0.002, 0.011};  // how late a person plays each beat
 inline void AddKick(TWAVSample& sample, double start) {
     AddSound(sample, start, 0.45, [](double t) {
         return 0.9 * std::exp(-14 * t) * std::sin(2 * std::numbers::pi * (55 * t + 2 * (1 - std::exp(-50 * t))));
