@@ -4,6 +4,7 @@
 #   cmake/setup.sh [PACKAGE...]    these too: what a benchmark compares with
 set -euo pipefail
 cd "$(dirname "$0")/.."
+exec 9<cmake/setup.sh; flock 9  # a second call waits for the first
 
 packages="g++-mingw-w64-x86-64-posix libz-mingw-w64-dev wine wine64 xvfb cmake ninja-build googletest
   dpkg-dev pkg-config make patch python3 sox libsox-fmt-all flac ffmpeg vorbis-tools wavpack lame imagemagick fonts-open-sans fonts-dejavu-core"
@@ -19,11 +20,5 @@ if [ -n "$missing" ]; then
 fi
 
 cmake/deps.sh
-if [ ! -e build/wine/ready ]; then
-  rm -rf build/wine && mkdir -p build/wine  # one that was interrupted would never be completed
-  cmake/wine wineboot --init >/dev/null 2>&1
-  # Until the server has ended, the registry isn't in its file.
-  WINEPREFIX=$PWD/build/wine "$(command -v wineserver || echo /usr/lib/wine/wineserver)" -w
-  touch build/wine/ready
-fi
+cmake/wine-folder "$PWD/build/wine"
 [ -e build/win/build.ninja ] || cmake -S . -B build/win -G Ninja -DCMAKE_TOOLCHAIN_FILE=cmake/mingw.cmake >/dev/null
