@@ -1,6 +1,7 @@
 #include "tools/DrumStretch.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "analysis/DSP_BeatDetection.h"
 #include "analysis/DSP_Stretching.h"
@@ -20,17 +21,19 @@ static TWAVRegions TakePlace(TWAVSample& sample, int first, int last) {
     return place;
 }
 
-// With others inside, a marker becomes a region: it would end at the next one.
-static void PutBack(TWAVSample& sample, const TWAVRegions& place, int oldLast, int last) {
+// With others inside, a marker becomes a region: it would end at the next one. The downbeat is that of the new sound,
+// if it has one.
+static void PutBack(TWAVSample& sample, const TWAVRegions& place, int first, int oldLast, int last) {
+    bool hasOthers = false, hasDownbeat = false;
+    for (const TWAVRegion& region : sample.Regions) {
+        if (region.SampleStart < first || region.SampleStart > last) continue;
+        hasOthers |= region.SampleStart > first;
+        hasDownbeat |= region.Kind == rkDownbeat;
+    }
     for (TWAVRegion region : place) {
-        const auto isInside = [&](const TWAVRegion& other) {
-            return other.SampleStart > region.SampleStart && other.SampleStart <= last;
-        };
-        if (region.IsMarker()) {
-            if (std::ranges::any_of(sample.Regions, isInside)) region.SampleEnd = last;
-        } else if (region.SampleEnd == oldLast || !sample.RegionsLocked) {
-            region.SampleEnd += last - oldLast;
-        }
+        if (!region.IsMarker()) region.SampleEnd += last - oldLast;
+        if (region.IsMarker() && hasOthers) region.SampleEnd = last;
+        if (region.Kind == rkDownbeat && hasDownbeat) region.Kind = rkBeat;
         sample.Regions.insert(sample.Regions.begin(), std::move(region));
     }
     sample.ValidateRegions(false, false, AllRegionKinds);
@@ -61,10 +64,8 @@ void MatchLevel(TWAVSample& loop, const TWAVSample& sample, int first, int last)
     if (gain >= 0.1f) loop.Amplify(0, loop.Length - 1, std::min(gain, 10.0f));
 }
 
-void ReplaceByLoop(TWAVSample& sample, int& first, int& last, TWAVSample& loop, bool slices) {
-    if (loop.IsEmpty()) throw Exception(L"There is no audio to replace the selection with.");
-    last = std::min(last, sample.Length - 1);
-    MatchRates(sample, first, last, loop);
+// The loop replaces the range, whose own region or marker stays. What follows moves.
+static void ReplaceByLoop(TWAVSample& sample, int first, int& last, TWAVSample& loop, bool slices) {
     const TWAVRegions place = TakePlace(sample, first, last);
     std::erase_if(sample.Regions,
                   [&](const TWAVRegion& region) { return region.SampleStart >= first && region.SampleStart <= last; });
@@ -82,5 +83,41 @@ void ReplaceByLoop(TWAVSample& sample, int& first, int& last, TWAVSample& loop, 
     if (slices) SliceUp(sample, first, last, loop);
     if (place.empty()) return;
     TakePlace(sample, first, last);  // that of the loop itself
-    PutBack(sample, place, oldLast, last);
+    PutBack(sample, place, first, oldLast, last);
+}
+
+int ReplaceDrums(TWAVSample& sample, int first, int last, TWAVSample& loop, bool slices, TDrumStretcher& stretcher) {
+    if (loop.IsEmpty()) throw Exception(L"There is no audio to replace the selection with.");
+    last = std::min(last, sample.Length - 1);
+    MatchRates(sample, first, last, loop);
+    if (!sample.RegionsLocked) {
+        ReplaceByLoop(sample, first, last, loop, slices);
+        return StretchDrums(sample, first, last, stretcher);
+    }
+
+    // What is locked stays where it is; the sample may be shorter in between, which would cut it off. Only the range's
+    // own region or marker follows the sound. Slices that this brings replace those that were there.
+    const auto isPlace = [=](const TWAVRegion& region) {
+        return region.SampleStart == first && (region.IsMarker() || region.SampleEnd == last);
+    };
+    const auto isInside = [=](const TWAVRegion& region) {
+        return region.SampleStart >= first && region.SampleStart <= last &&
+               (region.IsMarker() || region.SampleEnd <= last);
+    };
+    TWAVSample locked;
+    locked.Assign(sample, spLoop | spRegions);
+    std::erase_if(locked.Regions, isPlace);
+    std::erase_if(sample.Regions, std::not_fn(isPlace));
+    const struct TUnlocked {
+        TWAVSample& Sample;
+        ~TUnlocked() { Sample.RegionsLocked = true; }
+    } unlocked{sample};
+    sample.RegionsLocked = false;
+    const int newLast = ReplaceDrums(sample, first, last, loop, slices, stretcher);
+    const auto isSlice = [=](const TWAVRegion& region) { return region.SampleStart > first; };
+    if (std::ranges::any_of(sample.Regions, isSlice)) std::erase_if(locked.Regions, isInside);
+    sample.Regions.insert(sample.Regions.begin(), locked.Regions.begin(), locked.Regions.end());
+    if (locked.HasLoop()) sample.Assign(locked, spLoop);
+    sample.ValidateRegions(false, false, AllRegionKinds);
+    return newLast;
 }

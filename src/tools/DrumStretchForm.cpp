@@ -163,9 +163,9 @@ int TMEDrumStretchToolForm::Change(TWAVSample& sample, int first, int last) {
     stretcher.AdjustTempo = WholeSample;
     if (Clip) {
         if (WholeSample) sample.SetTempo(KnowsTempo() ? FittedTempo() * FitFactor() : 0, sample.IsLoop);
-        ReplaceByLoop(sample, first, last, *Clip, AutoSliceBox->Down());
+        return ReplaceDrums(sample, first, last, *Clip, AutoSliceBox->Down(), stretcher);
     }
-    if (Clip || !AutoSliceBox->Down()) return StretchDrums(sample, first, last, stretcher);
+    if (!AutoSliceBox->Down()) return StretchDrums(sample, first, last, stretcher);
     TFrameRange range;
     const auto selection = Editor->Tools->MakePreviewSample(SelectionMs() / 1000, {}, range);
     return StretchDrums(sample, first, last, stretcher, selection.get());

@@ -19,6 +19,12 @@ std::unique_ptr<TWAVSample> MakeLoop(double seconds, float level) {
     return loop;
 }
 
+int Replace(TWAVSample& sample, int first, int last, TWAVSample& loop, bool slices = false, double stretch = 1) {
+    TDrumStretcher stretcher;
+    stretcher.StretchFactor = stretch;
+    return ReplaceDrums(sample, first, last, loop, slices, stretcher);
+}
+
 TEST(DrumStretch, ALoopIsAsLoudAsWhatWasThereIfSomethingWas) {
     constexpr struct {
         float There, Loop, Result;
@@ -39,8 +45,7 @@ TEST(DrumStretch, ALoopReplacesTheRange) {
         sample->AddRegion("old", 100000, MarkerEnd);
         sample->AddRegion("behind", 200000, MarkerEnd);
         loop->AddRegion("new", 24000, MarkerEnd);
-        int first = 48000, last = 3 * 48000 - 1;
-        ReplaceByLoop(*sample, first, last, *loop);
+        const int first = 48000, last = Replace(*sample, first, 3 * 48000 - 1, *loop);
         EXPECT_EQ(last, 48000 + loop->Length - 1);
         EXPECT_EQ(sample->Length, 4 * 48000 + loop->Length);
         EXPECT_EQ(sample->GetPeak(first, last), loop->GetPeak(0, loop->Length - 1));
@@ -55,14 +60,15 @@ TEST(DrumStretch, TheNextLoopFindsTheSamePlace) {
     for (const bool isMarker : {false, true}) {
         const auto sample = MakeLoop(6, 0.5f);
         sample->RegionsLocked = false;
-        int first = 48000, last = 3 * 48000 - 1;
+        const int first = 48000;
+        int last = 3 * 48000 - 1;
         sample->AddRegion("bar", 0, last);
         sample->AddRegion("slice", first, isMarker ? MarkerEnd : last);
         sample->AddRegion("behind", last + 1, MarkerEnd);
         const auto replace = [&](double seconds, std::initializer_list<int> markers) {
             const auto loop = MakeLoop(seconds, 0.1f);
             for (const int frame : markers) loop->AddRegion("new", frame, MarkerEnd);
-            ReplaceByLoop(*sample, first, last, *loop);
+            last = Replace(*sample, first, last, *loop);
             std::string names;
             for (int i = 0; i < sample->RegionCount(); ++i) {
                 const AnsiString name = sample->GetRegionName(i);
@@ -86,14 +92,48 @@ TEST(DrumStretch, ASlicedLoopKeepsItsPlaceAndAllOfItsSlices) {
         sample->RegionsLocked = locked;
         sample->AddRegion("all", 0, sample->Length - 1);
         sample->AddRegion("slice", 0, 2 * 48000 - 1);
-        int first = 0, last = 2 * 48000 - 1;
-        ReplaceByLoop(*sample, first, last, *loop, true);
+        const int last = Replace(*sample, 0, 2 * 48000 - 1, *loop, true);
         ASSERT_EQ(sample->RegionCount(), 4);
         EXPECT_EQ(sample->Regions[0].SampleEnd, sample->Length - 1);
         EXPECT_EQ(sample->Regions[1].SampleEnd, last);
         EXPECT_EQ(sample->Regions[2].SampleStart, 0);
         EXPECT_EQ(sample->Regions[3].SampleStart, 24000);
     }
+}
+
+// The sample is shorter for a moment.
+TEST(DrumStretch, WhatIsLockedStaysWhereItIs) {
+    constexpr int first = 48000, last = 3 * 48000 - 1, end = 4 * 48000 - 1;
+    for (const bool isSliced : {false, true}) {
+        const auto sample = MakeLoop(4, 0.5f), loop = MakeLoop(1, 0.1f);
+        sample->RegionsLocked = true;
+        sample->SetLoop(120000, 180000);
+        sample->AddRegion("all", first, end);
+        sample->AddRegion("slice", first, last);
+        sample->AddRegion("inside", 100000, MarkerEnd);
+        sample->AddRegion("behind", 170000, MarkerEnd);
+        if (isSliced) loop->AddMarkers(std::vector{0, 24000});
+        EXPECT_EQ(Replace(*sample, first, last, *loop, false, 2), last);
+        std::string regions;
+        for (const TWAVRegion& region : sample->Regions)
+            regions += region.Name + " " + std::to_string(region.SampleStart) + " ";
+        EXPECT_EQ(regions, isSliced ? "all 48000 slice 48000  48000  96000 behind 170000 "
+                                    : "all 48000 slice 48000 inside 100000 behind 170000 ");
+        EXPECT_EQ(sample->Regions[0].SampleEnd, end);
+        EXPECT_EQ(sample->Regions[1].SampleEnd, last);
+        EXPECT_EQ(sample->Loop.SampleStart, 120000);
+        EXPECT_EQ(sample->Loop.SampleEnd, 180000);
+        EXPECT_TRUE(sample->RegionsLocked);
+    }
+}
+
+TEST(DrumStretch, TheDownbeatOfTheNewLoopCounts) {
+    const auto sample = MakeLoop(4, 0.5f), loop = MakeLoop(4, 0.1f);
+    sample->SetDownbeat(0);
+    loop->SetDownbeat(4000);
+    Replace(*sample, 0, sample->Length - 1, *loop);
+    EXPECT_EQ(sample->GetDownbeatPos(), 4000);
+    EXPECT_EQ(sample->Regions[0].SampleStart, 0) << "the place";
 }
 
 TEST(DrumStretch, HitsAreFoundAndKeepTheirAttack) {
