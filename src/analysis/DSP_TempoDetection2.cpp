@@ -109,8 +109,24 @@ int TTempoDetector::FirstLoudBeat() const {
 }
 
 // The noise of a room around a loop seems to have beats, too.
-bool TTempoDetector::IsLoud(int frame) const {
-    return Sample.GetPeak(frame, frame + Round(Sample.MsToFrames(100))) >= 0.05f * Peak;
+bool TTempoDetector::IsLoud(int frame, float times) const {
+    return Sample.GetPeak(frame, frame + Round(Sample.MsToFrames(100))) >= times * Loud;
+}
+
+// Soft beats at the start are no noise where the loop is whole bars long with them, and each is an onset. One alone may
+// be where noise begins, before a loud hit.
+bool TTempoDetector::BeginsSoftly() const {
+    const double bars = Sample.Length / Sample.SampleRate * TempoOfLoop() / 240;
+    if (std::round(bars) == 0 || std::abs(bars - std::round(bars)) > 0.025) return false;
+    const std::vector<int> onsets = Onsets();
+    const int firstLoud = FirstLoudBeat();
+    TBeatRecord beat = {};
+    for (int i = 0; i < firstLoud; ++i) {
+        Tracker->GetBeat(beat, i);
+        if (!std::ranges::binary_search(onsets, beat.Frame)) return false;
+    }
+    Tracker->GetBeat(beat, firstLoud);
+    return firstLoud > 1 || (firstLoud == 1 && !IsLoud(beat.Frame, 10));
 }
 
 void TTempoDetector::Detect(TTempoMarkers markers) {
@@ -118,13 +134,14 @@ void TTempoDetector::Detect(TTempoMarkers markers) {
     if (!Tracker || Sample.Length < Sample.MsToFrames(shortestMs)) return;
     const TOutsideCall outsideCall;
     Listen();
-    if (IsRepeated) Peak = Sample.GetPeak(0, Sample.Length - 1);
+    if (IsRepeated) Loud = 0.05f * Sample.GetPeak(0, Sample.Length - 1);
     Tracker->Finish(0);
     if (markers == TTempoMarkers::Onsets) MarkOnsets();
 
     Tracker->ComputeBeats(40, 0, 0, 0);
     const int count = Tracker->BeatCount();
     if (count > 0) {
+        if (IsRepeated && BeginsSoftly()) Loud = 0;
         const int firstBar = IsRepeated ? FirstLoudBeat() : Tracker->FirstBarBeat(4);
         if (markers == TTempoMarkers::Beats) Sample.DeleteRegions(MarkerKinds);
         double tempos = 0;

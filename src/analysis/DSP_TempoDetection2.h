@@ -28,10 +28,11 @@ private:
     void MarkOnsets();
     double TempoOfLoop() const;  // 0: unknown
     int FirstLoudBeat() const;
-    bool IsLoud(int frame) const;
+    bool IsLoud(int frame, float times = 1) const;
+    bool BeginsSoftly() const;
 
     TWAVSample& Sample;
     bool IsRepeated = false;  // the tracker has heard it more than once
-    float Peak = 0;           // of a sample that was repeated
+    float Loud = 0;           // the softest beat of a sample that was repeated
     TElastiquePtr<IBeatTracker> Tracker;
 };

@@ -111,6 +111,44 @@ TEST(TempoDetector, ALoopWithAGrooveKeepsItsLengthAndItsBar) {
         }
 }
 
+TEST(TempoDetector, ALoopThatBeginsSoftlyHasAllOfItsBeats) {
+    const std::function<double(double)> gains[] = {
+        [](double t) { return t < 2 ? 0.04 : 1; },
+        [](double t) { return t < 2 ? 0.01 : 1; },
+        [](double t) { return 0.005 + t / 4; },
+        [](double t) { return std::pow(0.01, 1 - t / 4); },
+    };
+    for (const auto& gain : gains) {
+        TWAVSample loop(1, sfFloat32, 4 * 44100, true);
+        for (int beat = 0; beat < 8; ++beat) (beat % 2 ? AddSnare : AddKick)(loop, beat * 0.5);
+        for (int i = 0; i < loop.Length; ++i) *loop.FloatPtr(i) *= float(gain(i / Rate));
+        TTempoDetector(loop).Detect(TTempoMarkers::Beats);
+        EXPECT_NEAR(loop.Tempo, 120, 0.1);
+        ASSERT_EQ(loop.Regions.size(), 8u) << &gain - gains;
+        EXPECT_NEAR(loop.Regions[0].SampleStart / Rate, 0, 0.005);
+    }
+}
+
+// It begins as suddenly as a drum, and may fill the loop up to whole bars.
+TEST(TempoDetector, CrackleBeforeALoopHasNoBeats) {
+    struct {
+        double Seconds;
+        int Beats;  // that follow
+        float FirstHit;
+    } const cases[] = {{0.5, 8, 0.2f}, {0.5, 7, 1}, {2, 8, 1}};
+    for (const auto& [seconds, beats, firstHit] : cases) {
+        TWAVSample loop(1, sfFloat32, Round((seconds + beats * 0.5) * Rate), true);
+        for (double t = 0; t < seconds - 0.1; t += 0.23) AddHat(loop, t);
+        loop.Amplify(0, loop.Length - 1, 0.05f);
+        AddKick(loop, seconds);
+        loop.Amplify(Round(seconds * Rate), loop.Length - 1, firstHit);
+        for (int beat = 1; beat < beats; ++beat) (beat % 2 ? AddSnare : AddKick)(loop, seconds + beat * 0.5);
+        TTempoDetector(loop).Detect(TTempoMarkers::Beats);
+        ASSERT_FALSE(loop.Regions.empty());
+        EXPECT_NEAR(loop.Regions[0].SampleStart / Rate, seconds, 0.005) << beats;
+    }
+}
+
 TEST(TempoDetector, TheBeatBehindALoopIsNotMarked) {
     for (const double bpm : {101.0, 114.0, 127.0}) {
         TWAVSample loop(1, sfFloat32, Round(8 * 60 / bpm * Rate), true);
