@@ -21,21 +21,26 @@ static TWAVRegions TakePlace(TWAVSample& sample, int first, int last) {
     return place;
 }
 
-// With others inside, a marker becomes a region: it would end at the next one. The downbeat is that of the new sound,
-// if it has one.
-static void PutBack(TWAVSample& sample, const TWAVRegions& place, int first, int oldLast, int last) {
-    bool hasOthers = false, hasDownbeat = false;
-    for (const TWAVRegion& region : sample.Regions) {
-        if (region.SampleStart < first || region.SampleStart > last) continue;
-        hasOthers |= region.SampleStart > first;
-        hasDownbeat |= region.Kind == rkDownbeat;
+// With others inside, a marker becomes a region: it would end at the next one. It remains the downbeat, unless the new
+// sound has that elsewhere.
+static void PutBack(TWAVSample& sample, TWAVRegions place, int first, int oldLast, int last) {
+    const auto isInside = [=](const TWAVRegion& region) {
+        return region.SampleStart > first && region.SampleStart <= last;
+    };
+    const auto isDownbeat = [=](const TWAVRegion& region) {
+        return region.Kind == rkDownbeat && (region.SampleStart == first || isInside(region));
+    };
+    const bool hasOthers = std::ranges::any_of(sample.Regions, isInside);
+    const auto downbeat = std::ranges::find_if(sample.Regions, isDownbeat);
+    for (TWAVRegion& region : place) {
+        if (!region.IsMarker())
+            region.SampleEnd += last - oldLast;
+        else if (hasOthers)
+            region.SampleEnd = last;
+        if (region.Kind == rkDownbeat && downbeat != sample.Regions.end())
+            (downbeat->SampleStart == first ? *downbeat : region).Kind = rkBeat;
     }
-    for (TWAVRegion region : place) {
-        if (!region.IsMarker()) region.SampleEnd += last - oldLast;
-        if (region.IsMarker() && hasOthers) region.SampleEnd = last;
-        if (region.Kind == rkDownbeat && hasDownbeat) region.Kind = rkBeat;
-        sample.Regions.insert(sample.Regions.begin(), std::move(region));
-    }
+    sample.Regions.insert(sample.Regions.begin(), place.rbegin(), place.rend());
     sample.ValidateRegions(false, false, AllRegionKinds);
 }
 
@@ -95,29 +100,30 @@ int ReplaceDrums(TWAVSample& sample, int first, int last, TWAVSample& loop, bool
         return StretchDrums(sample, first, last, stretcher);
     }
 
-    // What is locked stays where it is; the sample may be shorter in between, which would cut it off. Only the range's
-    // own region or marker follows the sound. Slices that this brings replace those that were there.
-    const auto isPlace = [=](const TWAVRegion& region) {
-        return region.SampleStart == first && (region.IsMarker() || region.SampleEnd == last);
+    // What is locked stays where it is; the sample may be shorter in between, which would cut it off. Only what marks
+    // the range itself follows the sound: regions, or else markers. Slices that this brings replace those that were
+    // there.
+    const auto isRange = [=](const TWAVRegion& region) {
+        return region.SampleStart == first && region.SampleEnd == last;
     };
-    const auto isInside = [=](const TWAVRegion& region) {
-        return region.SampleStart >= first && region.SampleStart <= last &&
-               (region.IsMarker() || region.SampleEnd <= last);
+    const int placeEnd = std::ranges::any_of(sample.Regions, isRange) ? last : MarkerEnd;
+    const auto isPlace = [=](const TWAVRegion& region) {
+        return region.SampleStart == first && region.SampleEnd == placeEnd;
     };
     TWAVSample locked;
     locked.Assign(sample, spLoop | spRegions);
     std::erase_if(locked.Regions, isPlace);
     std::erase_if(sample.Regions, std::not_fn(isPlace));
-    const struct TUnlocked {
-        TWAVSample& Sample;
-        ~TUnlocked() { Sample.RegionsLocked = true; }
-    } unlocked{sample};
     sample.RegionsLocked = false;
     const int newLast = ReplaceDrums(sample, first, last, loop, slices, stretcher);
-    const auto isSlice = [=](const TWAVRegion& region) { return region.SampleStart > first; };
-    if (std::ranges::any_of(sample.Regions, isSlice)) std::erase_if(locked.Regions, isInside);
+    sample.RegionsLocked = true;
+    const bool isSliced = !sample.Regions.empty() && sample.Regions.back().SampleStart > first;
+    std::erase_if(locked.Regions, [=](const TWAVRegion& region) {
+        const int end = region.IsMarker() ? region.SampleStart : region.SampleEnd;
+        return isSliced && region.SampleStart >= first && end <= last;
+    });
     sample.Regions.insert(sample.Regions.begin(), locked.Regions.begin(), locked.Regions.end());
-    if (locked.HasLoop()) sample.Assign(locked, spLoop);
+    if (locked.HasLoop() && !isRange(locked.Loop)) sample.Assign(locked, spLoop);
     sample.ValidateRegions(false, false, AllRegionKinds);
     return newLast;
 }

@@ -113,7 +113,7 @@ TEST(DrumStretch, WhatIsLockedStaysWhereItIs) {
         sample->AddRegion("inside", 100000, MarkerEnd);
         sample->AddRegion("behind", 170000, MarkerEnd);
         if (isSliced) loop->AddMarkers(std::vector{0, 24000});
-        EXPECT_EQ(Replace(*sample, first, last, *loop, false, 2), last);
+        for (int i = 0; i < 3; i++) EXPECT_EQ(Replace(*sample, first, last, *loop, false, 2), last);
         std::string regions;
         for (const TWAVRegion& region : sample->Regions)
             regions += region.Name + " " + std::to_string(region.SampleStart) + " ";
@@ -127,6 +127,13 @@ TEST(DrumStretch, WhatIsLockedStaysWhereItIs) {
     }
 }
 
+TEST(DrumStretch, ASustainLoopOfTheWholeSampleStaysOne) {
+    const auto sample = MakeLoop(2, 0.5f), loop = MakeLoop(3, 0.1f);
+    sample->SetLoop(0, sample->Length - 1);
+    Replace(*sample, 0, sample->Length - 1, *loop);
+    EXPECT_EQ(sample->Loop.SampleEnd, sample->Length - 1);
+}
+
 TEST(DrumStretch, TheDownbeatOfTheNewLoopCounts) {
     const auto sample = MakeLoop(4, 0.5f), loop = MakeLoop(4, 0.1f);
     sample->SetDownbeat(0);
@@ -134,6 +141,18 @@ TEST(DrumStretch, TheDownbeatOfTheNewLoopCounts) {
     Replace(*sample, 0, sample->Length - 1, *loop);
     EXPECT_EQ(sample->GetDownbeatPos(), 4000);
     EXPECT_EQ(sample->Regions[0].SampleStart, 0) << "the place";
+}
+
+TEST(DrumStretch, ADownbeatOutlivesTheLoopsThatAreTriedThere) {
+    const auto sample = MakeLoop(4, 0.5f), loop = MakeLoop(1, 0.1f);
+    sample->RegionsLocked = false;
+    sample->SetDownbeat(48000);
+    loop->AddMarkers(std::vector{0, 24000});
+    for (const uint8_t kind : {rkDownbeat, rkBeat}) {
+        for (TWAVRegion& region : loop->Regions) region.Kind = kind;
+        Replace(*sample, 48000, 2 * 48000 - 1, *loop);
+        EXPECT_EQ(sample->GetDownbeatPos(), 48000);
+    }
 }
 
 TEST(DrumStretch, HitsAreFoundAndKeepTheirAttack) {
