@@ -4,7 +4,7 @@
 #   cmake/setup.sh [PACKAGE...]    these too: what a benchmark compares with
 set -euo pipefail
 cd "$(dirname "$0")/.."
-exec 9<cmake/setup.sh; flock 9  # a second call waits for the first
+mkdir -p build; exec 9>build/lock; flock 9  # a second call waits for the first
 
 packages="g++-mingw-w64-x86-64-posix libz-mingw-w64-dev wine wine64 xvfb cmake ninja-build googletest
   dpkg-dev pkg-config make patch python3 sox libsox-fmt-all flac ffmpeg vorbis-tools wavpack lame imagemagick fonts-open-sans fonts-dejavu-core"
