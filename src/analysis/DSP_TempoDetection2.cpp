@@ -116,17 +116,18 @@ bool TTempoDetector::IsLoud(int frame, float times) const {
 // Soft beats at the start are no noise where the loop is whole bars long with them, and each is an onset. One alone may
 // be where noise begins, before a loud hit.
 bool TTempoDetector::BeginsSoftly() const {
+    const int firstLoud = FirstLoudBeat();
+    if (firstLoud == 0) return false;
     const double bars = Sample.Length / Sample.SampleRate * TempoOfLoop() / 240;
     if (std::round(bars) == 0 || std::abs(bars - std::round(bars)) > 0.025) return false;
     const std::vector<int> onsets = Onsets();
-    const int firstLoud = FirstLoudBeat();
     TBeatRecord beat = {};
     for (int i = 0; i < firstLoud; ++i) {
         Tracker->GetBeat(beat, i);
         if (!std::ranges::binary_search(onsets, beat.Frame)) return false;
     }
     Tracker->GetBeat(beat, firstLoud);
-    return firstLoud > 1 || (firstLoud == 1 && !IsLoud(beat.Frame, 10));
+    return firstLoud > 1 || !IsLoud(beat.Frame, 10);
 }
 
 void TTempoDetector::Detect(TTempoMarkers markers) {
