@@ -47,10 +47,10 @@ TEST_F(JavaScriptObjects, NumbersAreWrittenAndRead) {
         {"Print([(2.5).toFixed(0), (1.005).toFixed(2), (1e-10).toFixed(2), (9.96).toFixed(1), (0).toFixed(2)].join(' "
          "'));",
          "3 1.00 0.00 10.0 0.00\n"},
-        {"Print([(255).toString(16), (-0.5).toString(2), (0.1).toString(3), 123.456.toPrecision(4), "
-         "(0).toExponential(2),"
+        {"Print([(255).toString(16), (0).toString(16), (-0.5).toString(2), (0.1).toString(3), "
+         "(1e-300).toString(3).length > 600, 123.456.toPrecision(4), (0).toExponential(2),"
          "(1234.5678).toExponential(), (1234567.891).toLocaleString()].join(' '));",
-         "ff -0.1 0.0022002200220022002200220022002201 123.5 0.00e+0 1.2345678e+3 1,234,567.891\n"},
+         "ff 0 -0.1 0.0022002200220022002200220022002201 true 123.5 0.00e+0 1.2345678e+3 1,234,567.891\n"},
         {"Print(['12px', '0x1F', '', '1e3', 'inf', '-Infinity', ' +Infinity '].map(s => [+s, parseFloat(s), "
          "parseInt(s)]).join(' '));",
          "NaN,12,12 31,0,31 0,NaN,NaN 1000,1000,1 NaN,NaN,NaN -Infinity,-Infinity,NaN Infinity,Infinity,NaN\n"},

@@ -1,6 +1,7 @@
 // JavaScript's Number, Math and the functions that read numbers.
 #include <algorithm>
 #include <charconv>
+#include <limits>
 
 #include "script/javascript/Standard.h"
 #include "script/machine/Texts.h"
@@ -83,12 +84,13 @@ string Fixed(double value, int digits) {
     return Plain(number);
 }
 
-// Digits of another base, as many as it takes to tell this number from its neighbours.
+// Digits of another base, as many as it takes to tell this number from its neighbours. What is below the normal numbers
+// is zero to the processor: nothing is ever smaller than that.
 string InBase(double value, int base) {
     constexpr string_view signs = "0123456789abcdefghijklmnopqrstuvwxyz";
     const double size = std::abs(value);
     double whole = std::floor(size), rest = size - whole;
-    double precision = std::max(0.5 * (std::nextafter(size, INFINITY) - size), std::nextafter(0.0, 1.0));
+    double precision = std::max(0.5 * (std::nextafter(size, INFINITY) - size), std::numeric_limits<double>::min());
     string behind;
     while (rest >= precision) {
         rest *= base;
