@@ -131,7 +131,7 @@ static void CopyHeardFrames(const TImpulseSettings& settings, TWAVSample& sample
         first = 0;
         last = source.Length - 1;
     }
-    const int count = std::min(last - first + 1, Round(source.MsToFrames(60000)));
+    const int count = Round(std::min(last - first + 1.0, source.MsToFrames(60000)));
     if (!sample.Allocate(count, false)) throw EOutOfMemory();
     source.ReadFrames(sample.FloatPtr(), first, first + count - 1, 2, sfFloat32);
     if (settings.Normalize || settings.SelfConvAmount != 0) LearnGain(settings, sample, known);

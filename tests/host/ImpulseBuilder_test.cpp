@@ -47,3 +47,15 @@ TEST(ImpulseBuilder, WhatWasBuiltBeforeChangesNothing) {
             ASSERT_NEAR(next.FloatPtr()[i], alone.FloatPtr()[i], 1e-6) << &build - builds << ", value " << i;
     }
 }
+
+TEST(ImpulseBuilder, ADamagedSampleRateBreaksNothing) {
+    const auto sample = std::make_shared<TWAVSample>(2, sfFloat32, 60000, true);
+    sample->SampleRate = 67e6;
+    sample->GenerateNoise(0, 59999, false, 0.5f, 1);
+    TImpulseSettings settings;
+    settings.Source = sample;
+    TWAVSample impulse;
+    TKnownImpulse nothing;
+    BuildImpulse(settings, impulse, nothing);
+    EXPECT_GT(impulse.Length, 0);
+}

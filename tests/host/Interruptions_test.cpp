@@ -478,7 +478,7 @@ TEST_F(TInterruptions, NoKeyEditsWhatTheMouseHolds) {
 
 // One region after the other is named: what comes next belongs to another sample, or nobody sees it.
 TEST_F(TInterruptions, NamingAllRegionsEndsWithTheirSample) {
-    TWAVSample sample(2, sfFloat32, 30000, false);
+    TWAVSample sample(2, sfFloat32, 30000, true);
     for (int i = 0; i < 5; i++) sample.AddRegion("Part", i * 5000, i * 5000 + 4999);
     SaveWAVFile(sample, L"regions_ir.wav");
     const String file = ExpandFileName(L"regions_ir.wav");
@@ -498,7 +498,7 @@ TEST_F(TInterruptions, NamingAllRegionsEndsWithTheirSample) {
 }
 
 TEST_F(TInterruptions, NoRegionVanishesWhileAllAreNamed) {
-    TWAVSample sample(2, sfFloat32, 30000, false);
+    TWAVSample sample(2, sfFloat32, 30000, true);
     for (int i = 0; i < 5; i++) sample.AddRegion("Part", i * 5000, i * 5000 + 4999);
     SaveWAVFile(sample, L"regions_ir.wav");
     Host.LoadImpulse(ExpandFileName(L"regions_ir.wav"));
