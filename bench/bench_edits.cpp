@@ -56,16 +56,15 @@ int main() {
     const auto selectMinute = [&] {
         editor.SetSelection(editor.View->SamplesToTime(4 * minute), editor.View->SamplesToTime(5 * minute));
     };
-    enum { Delete = 8, PasteInsert = 2, Normalize = 1, FadeIn = 8 };
 
     Measure("storing a step alone", editor, [&] { editor.Undo->SaveUndoAudio(L"step"); });
     selectMinute();
-    Measure("deleting a minute", editor, [&] { editor.Commands->WDelMenuClick(tag(Delete)); });
+    Measure("deleting a minute", editor, [&] { editor.Commands->WDelMenuClick(tag(ecDelete)); });
     selectMinute();
-    Measure("pasting a minute", editor, [&] { editor.Commands->WDelMenuClick(tag(PasteInsert)); });
+    Measure("pasting a minute", editor, [&] { editor.Commands->WDelMenuClick(tag(ecPasteInsert)); });
     editor.SetSelection(-1, -1);
-    Measure("normalising", editor, [&] { editor.Commands->NormalizeMenuClick(tag(Normalize)); });
-    Measure("fading in", editor, [&] { editor.Commands->NormalizeMenuClick(tag(FadeIn)); });
+    Measure("normalising", editor, [&] { editor.Commands->NormalizeMenuClick(tag(wcNormalize)); });
+    Measure("fading in", editor, [&] { editor.Commands->NormalizeMenuClick(tag(wcFadeIn)); });
 
     editor.View->Axes[axTime].BeatLength = editor.View->TotalTime / 10000;
     Measure("slicing into 10,000", editor, [&] { editor.Regions->GridSmallMenuClick(tag(1)); });

@@ -58,8 +58,8 @@ int main() {
     const struct {
         const char* Name;
         int Number;
-    } commands[] = {{"fading in", 60}, {"fading out", 61}, {"normalising", 67},
-                    {"slicing", 63},   {"trimming", 64},   {"changing the selection", hcSelectRegion}};
+    } commands[] = {{"fading in", hcFadeIn}, {"fading out", hcFadeOut}, {"normalising", hcNormalize},
+                    {"slicing", hcSlice},    {"trimming", hcTrim},      {"changing the selection", hcSelectRegion}};
     for (const auto& [name, number] : commands) {
         measure(name, command(number));
         measure("  undoing it", command(hcUndo));

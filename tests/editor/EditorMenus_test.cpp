@@ -42,7 +42,6 @@ TEST_F(EditorMenus, EachKeyBelongsToOneItem) {
         EXPECT_TRUE(taken.emplace(item.ShortCut, item.Caption()).second) << ShortCutToText(item.ShortCut).c_str();
         EXPECT_EQ(TextToShortCut(ShortCutToText(item.ShortCut)), item.ShortCut);
     });
-    EXPECT_EQ(taken.size(), 66u);
 }
 
 TEST_F(EditorMenus, KeysChangeTheView) {

@@ -21,10 +21,11 @@ int main(int argc, char** argv) {
     SetUnhandledExceptionFilter(ReportCrash);
     SetErrorMode(SEM_FAILCRITICALERRORS | SEM_NOGPFAULTERRORBOX);
     SetProcessDPIAware();
-    testing::InitGoogleTest(&argc, argv);
-    // Only all tests together are shared out among several runs: a test may start its own program for one.
-    if (testing::GTEST_FLAG(filter) != "*")
+    // What ctest starts is one of several runs that share the tests out. Whoever starts the program with arguments
+    // means this one: some tests do.
+    if (argc > 1)
         for (const char* const clear : {"GTEST_TOTAL_SHARDS=", "GTEST_SHARD_INDEX="}) _putenv(clear);
+    testing::InitGoogleTest(&argc, argv);
     const TDialogWatch watch;
     const TUnitsUser units({CoreUnits()});
     return RUN_ALL_TESTS();
