@@ -100,30 +100,29 @@ int ReplaceDrums(TWAVSample& sample, int first, int last, TWAVSample& loop, bool
         return StretchDrums(sample, first, last, stretcher);
     }
 
-    // What is locked stays where it is; the sample may be shorter in between, which would cut it off. Only what marks
-    // the range itself follows the sound: regions, or else markers. Slices that this brings replace those that were
-    // there.
-    const auto isRange = [=](const TWAVRegion& region) {
-        return region.SampleStart == first && region.SampleEnd == last;
-    };
-    const int placeEnd = std::ranges::any_of(sample.Regions, isRange) ? last : MarkerEnd;
-    const auto isPlace = [=](const TWAVRegion& region) {
-        return region.SampleStart == first && region.SampleEnd == placeEnd;
-    };
+    // What is locked stays as it is, also where the sample is shorter in between. Only what marks exactly the range
+    // gets its new end, and slices that are asked for take the place of those that were there, with their names and
+    // notes.
     TWAVSample locked;
     locked.Assign(sample, spLoop | spRegions);
-    std::erase_if(locked.Regions, isPlace);
-    std::erase_if(sample.Regions, std::not_fn(isPlace));
+    sample.Regions.clear();
     sample.RegionsLocked = false;
     const int newLast = ReplaceDrums(sample, first, last, loop, slices, stretcher);
-    sample.RegionsLocked = true;
-    const bool isSliced = !sample.Regions.empty() && sample.Regions.back().SampleStart > first;
-    std::erase_if(locked.Regions, [=](const TWAVRegion& region) {
-        const int end = region.IsMarker() ? region.SampleStart : region.SampleEnd;
-        return isSliced && region.SampleStart >= first && end <= last;
-    });
-    sample.Regions.insert(sample.Regions.begin(), locked.Regions.begin(), locked.Regions.end());
-    if (locked.HasLoop() && !isRange(locked.Loop)) sample.Assign(locked, spLoop);
+    for (int i = LoopIndex; i < locked.RegionCount(); ++i) {
+        TWAVRegion& region = *locked.GetRegion(i);
+        if (region.SampleStart == first && region.SampleEnd == last) region.SampleEnd = newLast;
+    }
+    const auto isSlice = [](const TWAVRegion& region) { return region.IsMarker() && region.Kind == rkBeat; };
+    std::erase_if(sample.Regions, std::not_fn(isSlice));
+    if (slices && !sample.Regions.empty()) {
+        auto found = sample.Regions.begin();
+        for (TWAVRegion& region : locked.Regions) {
+            if (!isSlice(region) || region.SampleStart < first || region.SampleStart > last) continue;
+            region.SampleStart = found != sample.Regions.end() ? found++->SampleStart : -1;
+        }
+        locked.Regions.insert(locked.Regions.end(), found, sample.Regions.end());
+    }
+    sample.Assign(locked, spLoop | spRegions);
     sample.ValidateRegions(false, false, AllRegionKinds);
     return newLast;
 }

@@ -10,6 +10,6 @@ int StretchDrums(TWAVSample& sample, int first, int last, TDrumStretcher& stretc
 // Makes the loop as loud as what is in the range. Where that is more than 20 dB softer, nothing is there to go by.
 void MatchLevel(TWAVSample& loop, const TWAVSample& sample, int first, int last);
 // The loop replaces the range, whose own region or marker stays, and is stretched. It brings its markers, or with
-// Slices new ones at its hits. What follows moves, save regions that are locked. Both sounds get the higher sample
-// rate. Returns the new last frame.
+// Slices new ones at its hits, and what follows moves; where regions are locked, only the slices come. Both sounds get
+// the higher sample rate. Returns the new last frame.
 int ReplaceDrums(TWAVSample& sample, int first, int last, TWAVSample& loop, bool slices, TDrumStretcher& stretcher);

@@ -101,29 +101,47 @@ TEST(DrumStretch, ASlicedLoopKeepsItsPlaceAndAllOfItsSlices) {
     }
 }
 
-// The sample is shorter for a moment.
-TEST(DrumStretch, WhatIsLockedStaysWhereItIs) {
-    constexpr int first = 48000, last = 3 * 48000 - 1, end = 4 * 48000 - 1;
-    for (const bool isSliced : {false, true}) {
-        const auto sample = MakeLoop(4, 0.5f), loop = MakeLoop(1, 0.1f);
-        sample->RegionsLocked = true;
-        sample->SetLoop(120000, 180000);
-        sample->AddRegion("all", first, end);
-        sample->AddRegion("slice", first, last);
-        sample->AddRegion("inside", 100000, MarkerEnd);
-        sample->AddRegion("behind", 170000, MarkerEnd);
-        if (isSliced) loop->AddMarkers(std::vector{0, 24000});
-        for (int i = 0; i < 3; i++) EXPECT_EQ(Replace(*sample, first, last, *loop, false, 2), last);
-        std::string regions;
-        for (const TWAVRegion& region : sample->Regions)
-            regions += region.Name + " " + std::to_string(region.SampleStart) + " ";
-        EXPECT_EQ(regions, isSliced ? "all 48000 slice 48000  48000  96000 behind 170000 "
-                                    : "all 48000 slice 48000 inside 100000 behind 170000 ");
-        EXPECT_EQ(sample->Regions[0].SampleEnd, end);
-        EXPECT_EQ(sample->Regions[1].SampleEnd, last);
-        EXPECT_EQ(sample->Loop.SampleStart, 120000);
-        EXPECT_EQ(sample->Loop.SampleEnd, 180000);
-        EXPECT_TRUE(sample->RegionsLocked);
+// The sample is shorter for a moment, and the loop has markers of its own.
+TEST(DrumStretch, WhatIsLockedStaysAsItIs) {
+    constexpr int first = 48000, last = 3 * 48000 - 1;
+    const auto sample = MakeLoop(4, 0.5f), loop = MakeLoop(1, 0.1f);
+    sample->RegionsLocked = true;
+    sample->SetLoop(120000, 180000);
+    sample->AddRegion("all", first, 4 * 48000 - 1);
+    sample->AddRegion("slice", first, last);
+    sample->AddRegion("inside", 100000, MarkerEnd);
+    sample->AddRegion("behind", 170000, MarkerEnd);
+    loop->AddMarkers(std::vector{0, 24000});
+    const TWAVRegion sustain = sample->Loop;
+    const TWAVRegions regions = sample->Regions;
+    for (int i = 0; i < 3; i++) EXPECT_EQ(Replace(*sample, first, last, *loop, false, 2), last);
+    EXPECT_TRUE(sample->Regions == regions);
+    EXPECT_TRUE(sample->Loop == sustain);
+    EXPECT_TRUE(sample->RegionsLocked);
+}
+
+// Each hit is played by the key that played the one before it there.
+TEST(DrumStretch, NewSlicesTakeThePlaceOfLockedOnes) {
+    const auto sample = MakeLoop(4, 0.5f);
+    sample->RegionsLocked = true;
+    sample->SetDownbeat(0);
+    sample->AddMarkers(std::vector{0, 20000, 48000, 72000, 96000});
+    for (int i = 1; i < sample->RegionCount(); i++) sample->Regions[size_t(i)].KeyNum = 70 + i;
+    const struct {
+        double Seconds;
+        std::vector<int> Starts, Notes;
+    } loops[] = {{2, {0, 0, 24000, 48000, 72000, 96000}, {60, 71, 72, 73, 74, 75}},
+                 {1, {0, 0, 48000, 96000}, {60, 71, 72, 75}},
+                 {2, {0, 0, 24000, 48000, 72000, 96000}, {60, 71, 72, 63, 64, 75}}};
+    for (const auto& [seconds, starts, notes] : loops) {
+        Replace(*sample, 0, 95999, *MakeLoop(seconds, 0.4f), true, 2 / seconds);
+        std::vector<int> newStarts, newNotes;
+        for (int i = 0; i < sample->RegionCount(); i++) {
+            newStarts.push_back(sample->Regions[size_t(i)].SampleStart);
+            newNotes.push_back(sample->GetRegionNote(i));
+        }
+        EXPECT_EQ(newStarts, starts);
+        EXPECT_EQ(newNotes, notes);
     }
 }
 
@@ -136,6 +154,7 @@ TEST(DrumStretch, ASustainLoopOfTheWholeSampleStaysOne) {
 
 TEST(DrumStretch, TheDownbeatOfTheNewLoopCounts) {
     const auto sample = MakeLoop(4, 0.5f), loop = MakeLoop(4, 0.1f);
+    sample->RegionsLocked = false;
     sample->SetDownbeat(0);
     loop->SetDownbeat(4000);
     Replace(*sample, 0, sample->Length - 1, *loop);
