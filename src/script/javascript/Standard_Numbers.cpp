@@ -84,8 +84,8 @@ string Fixed(double value, int digits) {
     return Plain(number);
 }
 
-// Digits of another base, as many as it takes to tell this number from its neighbours. What is below the normal numbers
-// is zero to the processor: nothing is ever smaller than that.
+// Digits of another base, as many as it takes to tell this number from its neighbours. They end at the smallest normal
+// number at the latest: the processor takes what is below it for zero.
 string InBase(double value, int base) {
     constexpr string_view signs = "0123456789abcdefghijklmnopqrstuvwxyz";
     const double size = std::abs(value);
