@@ -91,6 +91,20 @@ static void ReplaceByLoop(TWAVSample& sample, int first, int& last, TWAVSample& 
     PutBack(sample, place, first, oldLast, last);
 }
 
+// The slices that were found take the place of those in the range, one by one, with their names and notes. Whoever
+// calls validates the regions: those that are left over have no start.
+static void ReplaceSlices(TWAVRegions& regions, int first, int last, TWAVRegions found) {
+    const auto isSlice = [](const TWAVRegion& region) { return region.IsMarker() && region.Kind == rkBeat; };
+    std::erase_if(found, std::not_fn(isSlice));
+    if (found.empty()) return;
+    auto next = found.begin();
+    for (TWAVRegion& region : regions) {
+        if (!isSlice(region) || region.SampleStart < first || region.SampleStart > last) continue;
+        region.SampleStart = next != found.end() ? next++->SampleStart : -1;
+    }
+    regions.insert(regions.end(), next, found.end());
+}
+
 int ReplaceDrums(TWAVSample& sample, int first, int last, TWAVSample& loop, bool slices, TDrumStretcher& stretcher) {
     if (loop.IsEmpty()) throw Exception(L"There is no audio to replace the selection with.");
     last = std::min(last, sample.Length - 1);
@@ -101,8 +115,7 @@ int ReplaceDrums(TWAVSample& sample, int first, int last, TWAVSample& loop, bool
     }
 
     // What is locked stays as it is, also where the sample is shorter in between. Only what marks exactly the range
-    // gets its new end, and slices that are asked for take the place of those that were there, with their names and
-    // notes.
+    // gets its new end, and slices that are asked for replace those that were there.
     TWAVSample locked;
     locked.Assign(sample, spLoop | spRegions);
     sample.Regions.clear();
@@ -112,16 +125,7 @@ int ReplaceDrums(TWAVSample& sample, int first, int last, TWAVSample& loop, bool
         TWAVRegion& region = *locked.GetRegion(i);
         if (region.SampleStart == first && region.SampleEnd == last) region.SampleEnd = newLast;
     }
-    const auto isSlice = [](const TWAVRegion& region) { return region.IsMarker() && region.Kind == rkBeat; };
-    std::erase_if(sample.Regions, std::not_fn(isSlice));
-    if (slices && !sample.Regions.empty()) {
-        auto found = sample.Regions.begin();
-        for (TWAVRegion& region : locked.Regions) {
-            if (!isSlice(region) || region.SampleStart < first || region.SampleStart > last) continue;
-            region.SampleStart = found != sample.Regions.end() ? found++->SampleStart : -1;
-        }
-        locked.Regions.insert(locked.Regions.end(), found, sample.Regions.end());
-    }
+    if (slices) ReplaceSlices(locked.Regions, first, last, sample.Regions);
     sample.Assign(locked, spLoop | spRegions);
     sample.ValidateRegions(false, false, AllRegionKinds);
     return newLast;
