@@ -212,6 +212,19 @@ TEST_F(TPlainHost, ADialogBelongsToTheHostsMainWindow) {
     });
 }
 
+TEST_F(TPlainHost, AQuestionOfTheHostStaysWhenOurFileDialogCloses) {
+    int answer = 0;
+    During('O', VK_CONTROL, [&] {
+        const TOnce hide([] { return FindWindowW(nullptr, L"Host") != nullptr; },
+                         [this] {
+                             Window.ShowPlug(false);
+                             TypeKey(VK_RETURN);
+                         });
+        answer = MessageBoxW(MainWindow.Handle, L"Save the project?", L"Host", MB_YESNO);
+    });
+    EXPECT_EQ(answer, IDYES);
+}
+
 TEST_F(TPlainHost, TheLoopPlaysOnWhileItIsTuned) {
     TWAVSample sample(2, sfFloat32, 20000, false);
     for (int i = 0; i < 2 * sample.Length; i++) sample.FloatPtr()[i] = i & 64 ? 0.25f : -0.25f;
@@ -385,6 +398,7 @@ struct TOpening {
     int Call = TPlugHost::NoCall;           // below which it happens
     std::function<void(HWND)> Choose = {};  // what opens the next dialog within the first
     bool LeavesHostEnabled = false;         // as no dialog does
+    bool ClosesHost = false;                // right after the release
 };
 void PrintTo(const TOpening& opening, std::ostream* stream) {
     *stream << opening.Name;
@@ -416,8 +430,8 @@ TEST_P(PlainHost, ReleasesThePlugInBelowWhateverIsOpen) {
     const TOpening& test = GetParam();
     HandleMessages = TPlugHost::PumpMessages;
     const String folder = PlugFolder();
-    const TMainWindow mainWindow;
-    std::optional<TPlugHost> host(std::in_place, folder + L"Halvorin_x64.dll", folder, mainWindow.Handle);
+    std::optional<TMainWindow> mainWindow(std::in_place);
+    std::optional<TPlugHost> host(std::in_place, folder + L"Halvorin_x64.dll", folder, mainWindow->Handle);
     std::optional<THostWindow> window(std::in_place, *host);
     const TPoint origin = window->PlugOrigin();
     ClickAt(origin.X + KbInputX, origin.Y + KbInputY);
@@ -425,13 +439,14 @@ TEST_P(PlainHost, ReleasesThePlugInBelowWhateverIsOpen) {
     HWND first = nullptr;
     bool isReleased = false;
     const auto isOpen = [&] {
-        const HWND dialog = VisibleDialog(mainWindow.Handle);
-        return dialog && dialog != first && IsWindowEnabled(mainWindow.Handle) == test.LeavesHostEnabled;
+        const HWND dialog = VisibleDialog(mainWindow->Handle);
+        return dialog && dialog != first && IsWindowEnabled(mainWindow->Handle) == test.LeavesHostEnabled;
     };
     const auto release = [&] {
         isReleased = true;
         window.reset();
         host.reset();
+        if (test.ClosesHost) mainWindow.reset();
     };
     std::optional<TOnce> open, next;
     host->ParamMenuEntry = "Edit events";
@@ -446,7 +461,7 @@ TEST_P(PlainHost, ReleasesThePlugInBelowWhateverIsOpen) {
     else
         open.emplace(isOpen, [&] {
             if (!test.Choose) return release();
-            first = VisibleDialog(mainWindow.Handle);
+            first = VisibleDialog(mainWindow->Handle);
             test.Choose(first);
             next.emplace(isOpen, release);
             PostMessageW(first, WM_COMMAND, IDOK, 0);
@@ -456,7 +471,7 @@ TEST_P(PlainHost, ReleasesThePlugInBelowWhateverIsOpen) {
     PumpAfterInput = true;
     EXPECT_TRUE(PumpUntil([&] { return isReleased && !GetModuleHandleW(L"Halvorin_x64.dll"); })) << isReleased;
     ReleaseMouse();
-    EXPECT_TRUE(IsWindowEnabled(mainWindow.Handle));
+    EXPECT_TRUE(!mainWindow || IsWindowEnabled(mainWindow->Handle));
 }
 
 std::function<void(TPoint)> Key(int key, int modifier = 0) {
@@ -472,6 +487,8 @@ const TOpening openings[] = {
     {"FileDialog", Key('S', VK_CONTROL)},
     {"QuestionToOverwrite", Key('S', VK_CONTROL), TPlugHost::NoCall,
      [](HWND dialog) { SetChildText(dialog, L"Edit", L"Default", L"Default.wav"); }},
+    {"MissingFile", Key('O', VK_CONTROL), TPlugHost::NoCall,
+     [](HWND dialog) { SetChildText(dialog, L"Edit", L"", L"missing.wav"); }, false, true},
     {"FormatsToCompress", Key('S', VK_CONTROL), TPlugHost::NoCall,
      [](HWND dialog) {
          const HWND types = ChildWith(dialog, L"ComboBox", L"Microsoft wave");

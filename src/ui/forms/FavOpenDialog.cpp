@@ -194,6 +194,21 @@ void TFavOpenDialog::Prepare(IFileDialog& dialog) {
     dialog.SetFileName(ExtractFileName(FileName).c_str());
 }
 
+// As if the user had cancelled it, and before it a message of its own, such as "File does not exist". What the host
+// asks meanwhile stays open. The host may close its main window before all this has returned: the dialog outlives it.
+static void Cancel(IFileDialog& dialog) {
+    TComRef<IOleWindow> self;
+    HWND window = nullptr;
+    if (SUCCEEDED(dialog.QueryInterface(__uuidof(IOleWindow), self.Put()))) self->GetWindow(&window);
+    const auto endMessage = [](HWND message, LPARAM owner) -> BOOL {
+        if (GetWindow(message, GW_OWNER) == HWND(owner)) EndDialog(message, IDCANCEL);
+        return TRUE;
+    };
+    if (window) EnumThreadWindows(GetCurrentThreadId(), endMessage, LPARAM(window));
+    dialog.Close(HRESULT_FROM_WIN32(ERROR_CANCELLED));
+    if (window) SetWindowLongPtrW(window, GWLP_HWNDPARENT, 0);
+}
+
 bool TFavOpenDialog::Execute() {
     if (Running) return false;
     const TCallScope scope;
@@ -218,7 +233,7 @@ bool TFavOpenDialog::Execute() {
         Running = dialog.Get();
         const HWND owner = Application->DialogOwner();
         // Which the dialog itself disables
-        TModalScope modal(owner, [&dialog] { dialog->Close(HRESULT_FROM_WIN32(ERROR_CANCELLED)); });
+        TModalScope modal(owner, [&dialog] { Cancel(*dialog.Get()); });
         shown = dialog->Show(owner);
         if (self) Running = nullptr;
         dialog->Unadvise(cookie);
