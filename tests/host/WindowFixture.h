@@ -92,6 +92,7 @@ constexpr int KbInputX = 640, KbInputY = 12;
 struct TPlainHost : TWindowTest {
     TPlainHost() {
         Click(KbInputX, KbInputY);
+        MoveMouse(0, 0);  // the button's hint would count as what is open
         Pump(100);
         Window.Keys.clear();
     }

@@ -194,19 +194,21 @@ void TFavOpenDialog::Prepare(IFileDialog& dialog) {
     dialog.SetFileName(ExtractFileName(FileName).c_str());
 }
 
-// As if the user had cancelled it, and before it a message of its own, such as "File does not exist". What the host
-// asks meanwhile stays open. The host may close its main window before all this has returned: the dialog outlives it.
+// Ends the dialog as if the user had cancelled it, and first a message of its own, such as "File does not exist". Its
+// window stays until Show returns. The host may close its main window before: the dialog mustn't go with that.
 static void Cancel(IFileDialog& dialog) {
     TComRef<IOleWindow> self;
     HWND window = nullptr;
     if (SUCCEEDED(dialog.QueryInterface(__uuidof(IOleWindow), self.Put()))) self->GetWindow(&window);
+    if (!window) return;  // it isn't open yet
     const auto endMessage = [](HWND message, LPARAM owner) -> BOOL {
         if (GetWindow(message, GW_OWNER) == HWND(owner)) EndDialog(message, IDCANCEL);
         return TRUE;
     };
-    if (window) EnumThreadWindows(GetCurrentThreadId(), endMessage, LPARAM(window));
+    EnumThreadWindows(GetCurrentThreadId(), endMessage, LPARAM(window));
     dialog.Close(HRESULT_FROM_WIN32(ERROR_CANCELLED));
-    if (window) SetWindowLongPtrW(window, GWLP_HWNDPARENT, 0);
+    EndDialog(window, IDCANCEL);  // outside of the dialog's own calls, Close may do nothing
+    SetWindowLongPtrW(window, GWLP_HWNDPARENT, 0);
 }
 
 bool TFavOpenDialog::Execute() {
