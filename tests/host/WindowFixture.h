@@ -92,18 +92,21 @@ constexpr int KbInputX = 640, KbInputY = 12;
 struct TPlainHost : TWindowTest {
     TPlainHost() {
         Click(KbInputX, KbInputY);
-        MoveMouse(0, 0);  // the button's hint would count as what is open
         Pump(100);
         Window.Keys.clear();
     }
     // Presses the key and does something once the dialog or menu that it opens is there. That must close it.
     void During(int key, int modifier, const std::function<void()>& act) {
         bool wasOpen = false;
-        const TOnce open([&] { return VisibleDialog(MainWindow.Handle) != nullptr; },
-                         [&] {
-                             wasOpen = true;
-                             act();
-                         });
+        const HWND before = VisibleDialog(MainWindow.Handle);  // a text that still flies off
+        const auto isOpen = [&] {
+            const HWND dialog = VisibleDialog(MainWindow.Handle);
+            return dialog && dialog != before;
+        };
+        const TOnce open(isOpen, [&] {
+            wasOpen = true;
+            act();
+        });
         TypeKey(key, modifier);
         EXPECT_TRUE(PumpUntil([&] { return wasOpen && !VisibleDialog(MainWindow.Handle); })) << wasOpen;
         EXPECT_TRUE(IsWindowEnabled(MainWindow.Handle));
