@@ -194,8 +194,9 @@ void TFavOpenDialog::Prepare(IFileDialog& dialog) {
     dialog.SetFileName(ExtractFileName(FileName).c_str());
 }
 
-// Ends the dialog as if the user had cancelled it, and first a message of its own, such as "File does not exist". Its
-// window stays until Show returns. The host may close its main window before: the dialog mustn't go with that.
+// Ends the dialog as if the user had cancelled it, and first a message of its own, such as "File does not exist".
+// TSystemDialogScope would also answer what the host asks meanwhile. The dialog's window stays until Show returns: if
+// the host closes its main window before, it mustn't go with that.
 static void Cancel(IFileDialog& dialog) {
     TComRef<IOleWindow> self;
     HWND window = nullptr;
