@@ -1,7 +1,7 @@
 #!/bin/bash
 # Makes a bare machine ready: packages, third-party libraries, Wine prefix and the configured build folder.
 # What is there already is left alone, so a second call takes no time.
-#   cmake/setup.sh [PACKAGE...]    these too: what a benchmark compares with
+#   cmake/setup.sh [PACKAGE...]    these too: what only a benchmark or CI needs
 set -euo pipefail
 cd "$(dirname "$0")/.."
 mkdir -p build; exec 9>build/lock; flock 9  # a second call waits for the first

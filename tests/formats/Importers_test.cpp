@@ -1,6 +1,7 @@
 // The formats that are only read: AIFF, sliced loops and slicing grids.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 
 #include "core/WinTools.h"

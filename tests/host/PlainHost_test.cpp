@@ -121,7 +121,11 @@ TEST_F(TPlainHost, ADragLeavesTheHostOnlyItsOwnKeys) {
         EXPECT_EQ(Window.SystemCommands, none);
 
         PressKey('Q');  // a note that the host plays until it hears of the release
-        drag(x, y, [] { ReleaseKey('Q'); });
+        drag(x, y, [&] {
+            // Some versions of Wine release simulated keys themselves when the mouse moves.
+            if (GetAsyncKeyState('Q') >= 0) Window.Releases.clear();
+            ReleaseKey('Q');
+        });
         EXPECT_EQ(Window.Releases, std::vector<int>{'Q'});
     }
     Click(KbInputX, KbInputY);
