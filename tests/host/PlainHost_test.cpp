@@ -120,12 +120,13 @@ TEST_F(TPlainHost, ADragLeavesTheHostOnlyItsOwnKeys) {
         EXPECT_EQ(Window.Releases, hosts);
         EXPECT_EQ(Window.SystemCommands, none);
 
+        // The mouse moves first: some versions of Wine release simulated keys when it does.
+        MoveMouse(At(x, y).X, At(x, y).Y);
+        Window.Releases.clear();
         PressKey('Q');  // a note that the host plays until it hears of the release
-        drag(x, y, [&] {
-            // Some versions of Wine release simulated keys themselves when the mouse moves.
-            if (GetAsyncKeyState('Q') >= 0) Window.Releases.clear();
-            ReleaseKey('Q');
-        });
+        PressMouse();
+        ReleaseKey('Q');
+        ReleaseMouse();
         EXPECT_EQ(Window.Releases, std::vector<int>{'Q'});
     }
     Click(KbInputX, KbInputY);
